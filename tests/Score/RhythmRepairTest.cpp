@@ -813,6 +813,41 @@ TEST_F(MisreadMeasure, IsNoneWhereItsVoicesOrTheOtherHandGoOn)
     }
 }
 
+TEST_F(MisreadMeasure, IsNoneWhereABeamGoesOverOrVoicesShareARest)
+{
+    const struct
+    {
+        const char* name;
+        std::string upper, lower;
+        int sharedRest, above; ///< Which event lacks that of the upper voice, and which of the lower hand stands above.
+        bool isFull;
+    } cases[] = {
+        {"two voices share the rest of the lower one", "4:72 4:r 2:74 & 4:60 4:r 2:62", "1:48", 1, -1, true},
+        {"a beam comes up where the hand ends", "4:72 4:74", "4:48 4:50 4:52 4:53", -1, 2, true},
+        {"it comes down there", "4:72 4:74", "4:48 4:50 4:52 4:53", -1, 1, true},
+        {"it came up and went down before", "4:72 4:74", "4:48 4:50 4:52 4:53", -1, 0, false},
+    };
+    for (const auto& [name, upper, lower, sharedRest, above, isFull] : cases) {
+        Write(0, upper);
+        Write(1, lower);
+        const EditLevel level(edit, undo::Properties);
+        if (sharedRest >= 0)
+            Measure(0, 0).CollectVerticalEvents()[sharedRest]->GetVoiceChunk(0)->DeleteWithUndo(edit);
+        if (above >= 0) {
+            CNoteBaseChunk& note =
+                *Measure(1, 0).CollectVerticalEvents()[above]->CollectVoices().front()->GetFirstNote();
+            note.SetParam(CNoteBaseChunk::PositionParam, note.GetParam(CNoteBaseChunk::PositionParam) + OnStaffAbove);
+        }
+        Manager().UpdateTiming();
+        ASSERT_TRUE(Measure(0, 0).HasDurationError()) << name;
+        FillEndsOfVoices(edit, Manager());
+        EXPECT_EQ(Measure(0, 0).HasDurationError(), !isFull) << name;
+        for (const int staff : {0, 1})
+            for (CVerticalEventChunk* event : Measure(staff, 0).CollectVerticalEvents())
+                event->DeleteWithUndo(edit);
+    }
+}
+
 /// A beam may begin with notes of the upper hand on the lower staff.
 TEST_F(MisreadMeasure, IsNotDoubtfulWhereTheOtherHandStandsInItsGap)
 {

@@ -107,8 +107,11 @@ int32_t LengthOfHands(CMeasure& upper, CMeasure& lower);
 void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager,
                           const std::vector<DoubtfulNumber>& numbers = {});
 
-/// Print leaves out the rests of a voice that has ended, where another one fills the bar. They are put in, but hidden.
-/// Needs the voices and their times.
+/// Voices need no rests while others go on: where all together fill the bar, nothing is missing. Needs the voices and
+/// their times.
+bool HasAllButRests(const CMeasure& measure);
+/// Such rests are put in, but hidden.
+void FillEndsOfVoices(CEditTransaction& transaction, CMeasure& measure);
 void FillEndsOfVoices(CEditTransaction& transaction, CSystemManager& manager);
 
 // The hands of a piano in the table of instruments

@@ -272,15 +272,35 @@ static bool TakesFurtherVoice(const CMeasure& hand, int32_t time)
     return false;
 }
 
-/// A melody may go over to the other staff of a piano, where it is one voice more. Print has no rests for it then.
+/// Whether a voice of the hand has a chord at that time that stands on the staff beside it, or comes from there.
+static bool SharesVoiceWithStaffBeside(const CMeasure& hand, int32_t time, bool (CDurationChunk::*standsThere)() const)
+{
+    std::array<const CDurationChunk*, CVerticalEventChunk::VoiceCount> before{};
+    for (const TimedVoice& timed : TimeVoices(hand)) {
+        const CDurationChunk*& last = before[timed.chunk->GetVoice()];
+        const auto isThere = [&](const CDurationChunk* chunk) {
+            return chunk != nullptr && chunk->HoldsNotes() && (chunk->*standsThere)();
+        };
+        if (std::abs(timed.start - time) <= TimedVoice::Tolerance && (isThere(timed.chunk) || isThere(last)))
+            return true;
+        last = timed.chunk;
+    }
+    return false;
+}
+
+/// A melody may go over to the other staff of a piano, where it is one voice more, or where one of both staves has it.
+/// Print has no rests for it then.
 static bool GoesOnInOtherHand(const CMeasure& measure, int32_t time)
 {
     const CStaff& staff = measure.GetStaff();
-    const auto takesOver = [&](const CStaff* other) {
-        return other != nullptr && other->IsInGrandStaffWith(staff) &&
-               TakesFurtherVoice(*other->GetMeasure(measure.GetIndex()), time);
+    const auto takesOver = [&](const CStaff* other, bool (CDurationChunk::*standsHere)() const) {
+        if (other == nullptr || !other->IsInGrandStaffWith(staff))
+            return false;
+        const CMeasure& hand = *other->GetMeasure(measure.GetIndex());
+        return TakesFurtherVoice(hand, time) || SharesVoiceWithStaffBeside(hand, time, standsHere);
     };
-    return time > 0 && (takesOver(staff.GetPrevStaff()) || takesOver(staff.GetNextStaff()));
+    return time > 0 && (takesOver(staff.GetPrevStaff(), &CDurationChunk::IsAllOnStaffBelow) ||
+                        takesOver(staff.GetNextStaff(), &CDurationChunk::IsAllOnStaffAbove));
 }
 
 /// Until when something sounds or rests in the measure all the time.
@@ -294,37 +314,50 @@ static int32_t EndOfContent(std::vector<TimedVoice> chunks)
     return end;
 }
 
-/// Voices need no rests while others go on: where all together fill the bar, nothing is missing.
-static void FillEndsOfVoices(CEditTransaction& transaction, CMeasure& measure)
+/// Voices share a rest that is printed once.
+static bool IsRestOfOtherVoice(const std::vector<TimedVoice>& chunks, int32_t start, int32_t end)
 {
-    constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;
+    return std::any_of(chunks.begin(), chunks.end(), [&](const TimedVoice& timed) {
+        return !timed.chunk->HoldsNotes() && std::abs(timed.start - start) <= TimedVoice::Tolerance &&
+               std::abs(timed.end - end) <= TimedVoice::Tolerance;
+    });
+}
+
+bool HasAllButRests(const CMeasure& measure)
+{
     constexpr int32_t Eighth = DurationLength(duration::Eighth, 0);
-    const int32_t length = measure.GetMeasureLength();
+    const CSystem& bar = measure.GetSystem();
+    const int32_t length = bar.FollowsMetre() ? measure.GetMeasureLength() : bar.GetContentLength();
     const std::vector<TimedVoice> chunks = TimeVoices(measure);
-    std::array<const TimedVoice*, VoiceCount> lasts{};
+    std::array<const TimedVoice*, CVerticalEventChunk::VoiceCount> lasts{};
     for (const TimedVoice& timed : chunks) {
         const TimedVoice*& last = lasts[timed.chunk->GetVoice()];
         if (const CTupletChunkData* tuplet = timed.chunk->GetTuplet(0);
             tuplet != nullptr && tuplet->GetVoice() == CLongChunkData::AllVoices)
-            return; // It would also hold the new rests.
-        if ((last != nullptr && std::abs(timed.start - last->end) > TimedVoice::Tolerance) ||
+            return false; // It would also hold the new rests.
+        if ((last != nullptr && std::abs(timed.start - last->end) > TimedVoice::Tolerance &&
+             !IsRestOfOtherVoice(chunks, last->end, timed.start)) ||
             timed.end > length + TimedVoice::Tolerance)
-            return; // Something was misread.
+            return false; // Something was misread.
         last = &timed;
     }
     const int32_t filled = EndOfContent(chunks);
     if (filled < length - TimedVoice::Tolerance && !GoesOnInOtherHand(measure, filled))
-        return;
+        return false;
     // Without a rest no voice falls silent between two eighths: there a note or a flag was misread.
-    const auto breaksOff = [&](const TimedVoice* last) {
+    return std::none_of(lasts.begin(), lasts.end(), [&](const TimedVoice* last) {
         const int32_t behind =
             last != nullptr && last->chunk->HoldsNotes() && last->end != filled ? last->end % Eighth : 0;
         return std::min(behind, Eighth - behind) > TimedVoice::Tolerance;
-    };
-    if (std::any_of(lasts.begin(), lasts.end(), breaksOff))
+    });
+}
+
+void FillEndsOfVoices(CEditTransaction& transaction, CMeasure& measure)
+{
+    if (!HasAllButRests(measure))
         return;
-    for (int voice = 0; voice < VoiceCount; ++voice)
-        if (lasts[voice] != nullptr)
+    for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice)
+        if (measure.HasVoice(voice))
             FillPausesOfVoice(transaction, measure, voice);
 }
 

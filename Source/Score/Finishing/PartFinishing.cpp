@@ -300,6 +300,16 @@ private:
     {
         bar.SetParamWithUndo(transaction, CSystem::FollowMetre, false);
         bar.UpdateTiming();
+        const auto isComplete = [](const auto& measure) {
+            return !CanBeJudged(*measure) || measure->GetWholeMeasureRest() != nullptr || HasAllButRests(*measure);
+        };
+        if (bar.GetContentLength() > 0 && bar.AnyDurationError() &&
+            std::all_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), isComplete)) {
+            for (const auto& measure : bar.GetMeasures())
+                if (CanBeJudged(*measure) && measure->GetWholeMeasureRest() == nullptr)
+                    FillEndsOfVoices(transaction, *measure);
+            bar.UpdateTiming();
+        }
         const bool isEven = bar.GetContentLength() > 0 && !bar.AnyDurationError();
         if (!isEven)
             bar.SetParamWithUndo(transaction, CSystem::FollowMetre, true);
