@@ -99,7 +99,44 @@ public:
         return std::nullopt;
     }
 
+    /// A head that was taken by its shape, although more than one witness is against it: the networks for full and for
+    /// stemmed heads, and the ink, when more of it lies half a space higher or lower.
+    std::optional<CRect> FindRefused() const
+    {
+        for (const CLocNote& note : stem.notes) {
+            const bool liesBeside = HasInkBeside(note);
+            const int refusals = CountRefusals({note.headRect, !note.leftOfStem, note.position});
+            // In print of thin lines the networks often miss the hollow ones.
+            if (refusals > 0 && (liesBeside || (note.filled && refusals > 1)))
+                return note.headRect;
+        }
+        return std::nullopt;
+    }
+
 private:
+    int CountRefusals(const NoteSlot& slot) const
+    {
+        constexpr float LeastMargin = 0.5f;
+        const XYWHRect window = WindowAt(slot);
+        int refusals = 0;
+        for (const trevakin::SymbolData& answer :
+             {engine.RecognizeSolidNotehead(window),
+              slot.position % 2 ? engine.RecognizeStemNoteInSpace(window) : engine.RecognizeStemNoteOnLine(window)})
+            refusals += answer.code == trevakin::SymbolCode::OtherSymbol && answer.margin >= LeastMargin;
+        return refusals;
+    }
+
+    bool HasInkBeside(const CLocNote& note) const
+    {
+        const StaveParams& itsStaff = staff.owner.StaffData(staff.staffIndex + note.staffShift).context;
+        const int y = StaffStepY(itsStaff.LinesAt(note.headRect.Center().x), PositionOfStep(0) - note.position);
+        const auto inkAt = [&](int row) {
+            const CRect place(note.headRect.left, row - space / 2, note.headRect.right, row + space / 2 + 1);
+            return image.IsOnPage(place) ? image.BlackPerMille(RectToXYWH(place)) : 0;
+        };
+        return 4 * std::max(inkAt(y - space / 2), inkAt(y + space / 2)) > 5 * inkAt(y);
+    }
+
     /// Also beyond the end of the stem at which its heads are.
     FixedList<NoteSlot, CLocStem::MostSlots> PlacesForHeads() const
     {
@@ -258,7 +295,11 @@ void MarkDoubtfulChords(CLocMgrSet& page)
     const std::vector<std::optional<CRect>> doubts = ShareResults(int(chords.size()), [&](int number) {
         page.StopIfCancelled();
         const auto& [staff, stem] = chords[number];
-        return LacksFreeEnd(*stem, staff->context) ? stem->notesRect : MissedHeadSearch(*stem, *staff).FindUncertain();
+        if (LacksFreeEnd(*stem, staff->context))
+            return std::optional(stem->notesRect);
+        const MissedHeadSearch search(*stem, *staff);
+        const std::optional<CRect> refused = search.FindRefused();
+        return refused ? refused : search.FindUncertain();
     });
     for (const std::optional<CRect>& doubt : doubts)
         if (doubt)

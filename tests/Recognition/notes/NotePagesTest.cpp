@@ -446,6 +446,14 @@ TEST_F(NotePages, AChordIsDoubtfulThatMayLackAHeadOrHasOneAtTheFreeEndOfItsStem)
                             }),
                 isAt({580, 230}))
         << "something like a head hides the end of the stem";
+    EXPECT_THAT(DoubtsAbout({270},
+                            [](DrawnPage& page) {
+                                page.Erase({560, 255, 591, 290});
+                                for (int column = 0; column < 24; ++column)
+                                    page.Fill({CPoint(591 - column, 254 + (column - 12) / 3), CSize(1, 12)});
+                            }),
+                isAt({580, 260}))
+        << "only its shape is like that of a head";
 }
 
 TEST_F(NotePages, NicksInFilledHeadsDoNotMakeHalfNotesOfThem)
