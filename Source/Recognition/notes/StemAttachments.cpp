@@ -296,10 +296,14 @@ bool ClearLineMarks(CLocStem& stem, CRect ledgerLines, const StaveParams& staff)
 
 bool RemoveOverlappedAccidentals(CLocStem& stem, const CLocStem& keeper, const StaveParams& staff)
 {
+    // Two stems on one head share its accidental.
+    const auto areOneHead = [](const CLocNote& note, const CLocNote& other) {
+        return note.position == other.position && MostlyOverlaps(note.headRect, other.headRect);
+    };
     bool changed = false;
     for (CLocNote& note : stem.notes)
         for (const CLocNote& other : keeper.notes)
-            if (CRect both; note.HasAccidental() && other.HasAccidental() &&
+            if (CRect both; note.HasAccidental() && other.HasAccidental() && !areOneHead(note, other) &&
                             both.Intersect(note.accRect, other.accRect) && both.Width() >= staff.height / 8 &&
                             both.Height() >= staff.height / 4) {
                 note.ClearAccidental();
