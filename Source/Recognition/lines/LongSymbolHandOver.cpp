@@ -132,7 +132,8 @@ bool CLongSymbolRecognizer::HasSureTupletAt(const CRect& digit) const
 void CLongSymbolRecognizer::RemoveBeamGroupTupletAt(const CRect& digit)
 {
     if (const CTuplet* tuplet = FindUsableTupletAt(digit);
-        tuplet != nullptr && tuplet->kind == CTuplet::OverBeam && MayBeFinger(set.Image(), {tuplet->number, digit}))
+        tuplet != nullptr && tuplet->kind == CTuplet::OverBeam &&
+        MayBeFinger(set.Image(), {tuplet->number, tuplet->numberRect}))
         tuplets.erase(tuplets.begin() + (tuplet - tuplets.data()));
 }
 
