@@ -260,7 +260,9 @@ std::string FindMeantName(std::string_view text)
     return text[0] + *meant + stroke + std::string(text.substr(std::min(bass + 1, text.size())));
 }
 
-bool ReadExactly(std::string name, CGuitarChunkData& chord)
+} // namespace
+
+bool ReadChordName(std::string name, CGuitarChunkData& chord)
 {
     std::replace(name.begin(), name.end(), '%', 'b');
     for (const std::string_view sign : {"maj77", "m7b57"}) // a triangle and a crossed ring, with the 7 that they mean
@@ -268,8 +270,6 @@ bool ReadExactly(std::string name, CGuitarChunkData& chord)
             name.pop_back();
     return ChordNameReader(name).Read(chord);
 }
-
-} // namespace
 
 bool InterpretChordSuffix(const CString& word, CGuitarChunkData& chord)
 {
@@ -280,10 +280,10 @@ bool InterpretChordSuffix(const CString& word, CGuitarChunkData& chord)
         if (text.Find(root) == 0)
             text = "C" + text.MidFrom(CString(root).GetLength());
     text.ReplaceAll(" ", "");
-    if (ReadExactly(text.ToStdString(), chord))
+    if (ReadChordName(text.ToStdString(), chord))
         return true;
     const std::string meant = FindMeantName(std::string_view(text));
-    return !meant.empty() && ReadExactly(meant, chord);
+    return !meant.empty() && ReadChordName(meant, chord);
 }
 
 } // namespace vx

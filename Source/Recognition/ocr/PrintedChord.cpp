@@ -1,12 +1,15 @@
 #include "Recognition/ocr/PrintedChord.h"
 
 #include "Recognition/ocr/CharRecognizer.h"
+#include "Recognition/ocr/ChordSearch.h"
 #include "Recognition/ocr/LineKinds.h"
+#include "Recognition/ocr/MisreadLetters.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/TextLineState.h"
 #include "Recognition/page/RectGeometry.h"
 
 #include <algorithm>
+#include <climits>
 #include <utility>
 
 namespace vx {
@@ -18,48 +21,29 @@ constexpr double RoomAbove = 0.8, RoomBelow = 0.7, RoomBehind = 4.5;
 constexpr double WidestGap = 0.5, WidestGapBefore = 0.35;    // between parts of a name
 constexpr double WidestCrack = 0.15;                         // within a character
 constexpr double SmallestPiece = 0.15, SmallestGlyph = 0.25; // on the longer side; less is a speck
-constexpr double OwnRim = 0.12;       // around a character, whose nearly empty rows have been cut off
-constexpr double WidthOfRoot = 0.6;   // of the root with its sign
-constexpr double NarrowestPart = 0.3; // of two glyphs that touch
-constexpr double LowestStem = 0.25;   // of a flat begins so far below the top of its letter
-constexpr double LowestBowl = 0.3, HighestBowl = 0.6;
-constexpr double TallestRing = 0.75, TallestCrossedRing = 0.85, LowestCapital = 0.75, TallestSmallLetter = 0.9,
-                 LowestStroke = 0.7;
+constexpr double OwnRim = 0.12;     // around a character, whose nearly empty rows have been cut off
+constexpr double WidthOfRoot = 0.6; // of the root with its sign
 constexpr double RowTolerance = 0.2;
-constexpr double WidestTallM = 1.2;                           // by its height
-constexpr double WidestCapital = 1.3;                         // by its height
-constexpr double WidestSharp = 0.64, HighestPlainSharp = 1.2; // by its own height, and by that of the root
+constexpr double LowestBowl = 0.3, HighestBowl = 0.6; // of a flat without its stem
+constexpr double LowestFigure = 0.55, LowestSign = 0.7, TallestSmallLetter = 0.9;
 
-constexpr int HighestUnreadRing = 14; // pixels
+// By its own height
+constexpr double NarrowestPair = 0.6, WidestTallM = 1.2;
 
 constexpr const char* Roots = "ABCDEFGc";
 constexpr const char* Signs = "%#";
-constexpr const char* PartsOfNames = "2345679#%m+";
 constexpr const char* CrossedRing = "m7b5";
+constexpr const char* UnreadBowl = "$";
 
-// What stays in doubt ends in a mark of unread letters. DoubtfulWords.cpp then asks another reader of the page.
-constexpr const char* Unread = "*";
-constexpr const char* UnreadBowl = "$";      // of a raised figure that is round
-constexpr const char* WornRing = "o*";       // which looks like a 7 to the other reader
-constexpr const char* SharpWithOther = "#*"; // which touches the next sign
+/// How parts of names are read, in small print and in hand-written letters. Those of the last row touch each other.
+constexpr Misreading MisreadParts[] = {
+    {"ff", "#", 0},  {"q", "9", 0},   {"y", "9", 0},   {"T", "7", 0},   {"t", "7", 0},   {"l", "1", 0},
+    {"I", "1", 0},   {"h", "%", 0.1}, {"r", "3", 0.1}, {"i", "1", 0.2}, {"b", "%", 0.2}, {"o", "a", 0.2},
+    {"\"", "11", 0}, {"44", "11", 0}, {"4J", "13", 0}, {"y/", "9/", 0},
+};
 
-constexpr const char* LikeRings = "0269QCace\"*";
-constexpr const char* FiguresWithBowls = "69"; // which are left when their thin ends have faded
-constexpr const char* Figures = "245679";
-constexpr std::pair<const char*, const char*> LettersLikeFigures[] = {{"q", "9"}, {"T", "7"}}; // of hand-written ones
-constexpr double WidestFigure = 0.9, SlimmestFigure = 0.4;                                     // by its height
-
-bool IsOneOf(const SymbolResult& character, const char* set)
-{
-    return character.Recognized.GetLength() == 1 && ContainsAnyOf(character, set);
-}
-
-bool IsReadAsSharp(const SymbolResult& character)
-{
-    return character.Recognized == "#" || character.Recognized == "ff";
-}
-
-bool IsFigureLikeSharp(const CString& figure) { return figure == "6" || figure == "9"; }
+bool IsOneOf(const CString& text, const char* set) { return text.GetLength() == 1 && text.FindAnyOf(set) == 0; }
+bool IsOneOf(const SymbolResult& character, const char* set) { return IsOneOf(character.Recognized, set); }
 
 bool IsNew(const SymbolResult& character) { return character.Group == SymbolGroup::Absorbing; }
 
@@ -122,21 +106,8 @@ void PrintedChord::CutSignOffRoot()
     letter.rect.top = ink.top;
     letter.rect.bottom = ink.bottom;
     letter.Recognized = letter.Recognized.Left(1);
-    if (const CString alone = recognizer.ReadReference(letter.rect); !alone.IsEmpty())
-        letter.Guess = alone;
-    letter.isSure = letter.Guess == letter.Recognized;
+    letter.isSure = sign.isSure = false;
     sign.Recognized = sign.Recognized.MidFrom(1);
-    if (sign.Recognized == "#" && IsFigureLikeSharp(ReadFigure(sign.rect)))
-        sign.Recognized = ReadFigure(sign.rect); // "C9"
-    if (sign.Recognized == "%" && recognizer.InkIn(sign.rect).top - ink.top > LowestStem * ink.Height()) {
-        sign.Recognized = Unread; // the "m" of "Am", which is wider
-        for (int left = sign.rect.left; sign.Recognized == Unread && 2 * (left - letter.rect.left) > ink.Width();
-             --left)
-            if (recognizer.ReadReference({left, sign.rect.top, sign.rect.right, sign.rect.bottom}) == "m") {
-                sign.Recognized = "m";
-                letter.rect.right = sign.rect.left = left;
-            }
-    }
     characters.front() = letter;
     characters.insert(characters.begin() + 1, sign);
 }
@@ -163,59 +134,30 @@ bool PrintedChord::EndsInStroke() const { return characters.size() > 1 && IsStro
 
 SymbolResult PrintedChord::ReadWhole(int nextWord)
 {
-    const CString before = Text();
-    JoinCutFigures();
-    ReadBowlsOfFlats();
-    DoubtRoots();
-    TellSixesFromFlats();
     TakeInUnreadInk(nextWord);
-    ReadNewGlyphs();
-    ReadBowlsOfFlats();
-    ReadStrokesBeforeBass();
-    ReadRings();
-    DoubtWhatIsMisplaced();
-    JoinFragments();
-    DoubtWhatIsMisplaced();
+    std::vector<std::vector<ChordPart>> partsAt;
+    for (size_t i = 0; i < characters.size(); ++i)
+        partsAt.push_back(PartsAt(i));
 
-    SymbolResult& last = characters.back();
-    if (last.Recognized == Unread && IsRaised(last) && recognizer.HasHoleAt(last.rect))
-        last.Recognized = UnreadBowl;
     SymbolResult whole = word;
-    if (Text() == before && before == word.Recognized)
-        return whole;
     whole.Recognized = whole.SureLetters = "";
-    for (const SymbolResult& character : characters) {
-        whole.AppendText(character.Recognized, character);
-        whole.SureLetters += CString(character.isSure ? '!' : ' ', character.Recognized.GetLength());
+    for (const ChordPart& part : FindPartsOfName(partsAt)) {
+        SymbolResult character;
+        character.rect = part.box;
+        whole.AppendText(part.text, character);
+        whole.SureLetters += CString(part.isSure ? '!' : ' ', part.text.GetLength());
     }
+    if (whole.Recognized == word.Recognized)
+        return word;
     if (!IsChordName(whole.Recognized) && FindNextChordName(whole.Recognized) == 0 &&
         whole.Recognized.FindAnyOf(MarksOfLetters) < 0) {
-        whole.Recognized += Unread;
+        whole.Recognized += UnreadPart;
         whole.SureLetters += " ";
     }
     return whole;
 }
 
-CString PrintedChord::Text() const
-{
-    CString text;
-    for (const SymbolResult& character : characters)
-        text += character.Recognized;
-    return text;
-}
-
 bool PrintedChord::HasInk(const CRect& box) const { return recognizer.CountReferenceInk(box) > 0; }
-
-/// With a raised 6, a triangle or the stroke before a bass. A plain "#" is as wide, but no higher than letters.
-bool PrintedChord::IsTooWideForSharp(const CRect& box) const
-{
-    return box.Width() > WidestSharp * box.Height() && box.Height() > HighestPlainSharp * root.Height();
-}
-
-bool PrintedChord::IsRaised(const SymbolResult& character) const
-{
-    return character.rect.bottom < root.bottom - RowTolerance * root.Height();
-}
 
 // Ink that nobody has read
 
@@ -226,7 +168,7 @@ void PrintedChord::TakeInUnreadInk(int nextWord)
             return IsMostlyAboveOrBelow(piece, character.rect);
         });
         if (owner != characters.end())
-            GiveBack(*owner, piece);
+            owner->rect.UnionWith(piece); // it has come off the character
         else
             Insert(piece);
     }
@@ -271,20 +213,6 @@ std::vector<CRect> PrintedChord::FindUnreadInk(int nextWord) const
     return found;
 }
 
-/// The piece has come off the character.
-void PrintedChord::GiveBack(SymbolResult& character, const CRect& piece)
-{
-    character.rect.UnionWith(piece);
-    if (IsNew(character) || character.isSure)
-        return;
-    const CString text = recognizer.ReadReference(character.rect);
-    const bool isSign = ContainsAnyOf(character, Signs); // with its stem, a worn flat may look like a "?"
-    if (!text.IsEmpty() && (!isSign || text.FindAnyOf(Signs) == 0))
-        character.Recognized = text;
-    else if (!isSign && LongerSide(piece) >= SmallestGlyph * root.Height())
-        character.Recognized = Unread;
-}
-
 void PrintedChord::Insert(const CRect& piece)
 {
     SymbolResult glyph = characters.front();
@@ -296,291 +224,128 @@ void PrintedChord::Insert(const CRect& piece)
                       glyph);
 }
 
-void PrintedChord::ReadNewGlyphs()
+// What a glyph may be
+
+/// The cheapest first
+std::vector<ChordPart> PrintedChord::PartsAt(size_t index) const
 {
-    for (SymbolResult& character : characters)
-        if (IsNew(character)) {
-            CString text = IsRaised(character) ? ReadFigure(character.rect) : CString();
-            if (text.IsEmpty())
-                text = ReadSixOverNine(character.rect);
-            if (text.IsEmpty())
-                text = ReadGlyph(character.rect, 2);
-            character.Recognized = text.IsEmpty() ? CString(Unread) : text;
-        }
-    for (size_t i = 1; i < characters.size(); ++i)
-        ReadBesideOne(characters[i - 1], characters[i]);
+    const SymbolResult& glyph = characters[index];
+    std::vector<ChordPart> parts;
+    if (!IsNew(glyph))
+        AddPart({glyph.rect, index + 1, glyph.Recognized, glyph.isSure ? 0 : PriceOfDoubt, glyph.isSure}, parts);
+    if (!IsNew(glyph) && !glyph.isSure)
+        AddPart({glyph.rect, index + 1, glyph.Guess, PriceOfDoubt}, parts);
+    if (!glyph.isSure || IsOneOf(glyph, "oO"))
+        ReadAgain(glyph.rect, index + 1, parts);
+    if (parts.empty() && index + 1 < characters.size() &&
+        characters[index + 1].rect.left - glyph.rect.right <= WidestCrack * root.Height()) { // the strokes of an "m"
+        CRect both = glyph.rect;
+        both.UnionWith(characters[index + 1].rect);
+        ReadAgain(both, index + 2, parts);
+    }
+    std::stable_sort(parts.begin(), parts.end(),
+                     [](const ChordPart& a, const ChordPart& b) { return a.price < b.price; });
+    if (parts.empty())
+        parts.push_back(
+            {glyph.rect, index + 1, recognizer.HasHoleAt(glyph.rect) ? UnreadBowl : UnreadPart, PriceOfNoPart});
+    return parts;
 }
 
-/// Of all figures with two digits, names have only 11 and 13.
-void PrintedChord::ReadBesideOne(SymbolResult& first, SymbolResult& second) const
+void PrintedChord::ReadAgain(const CRect& box, size_t end, std::vector<ChordPart>& parts) const
 {
-    const int tolerance = std::max(1, int(WidestCrack * root.Height()));
-    const bool areDigits = std::abs(first.rect.top - second.rect.top) <= tolerance &&
-                           std::abs(first.rect.bottom - second.rect.bottom) <= tolerance && IsRaised(first);
-    const auto isSlim = [](const CRect& box) { return 5 * box.Width() < 3 * box.Height(); };
-    if (!areDigits || !isSlim(first.rect) || second.rect.left - first.rect.right > WidestGap * second.rect.Height())
-        return;
-    const auto isLikeOne = [&](const SymbolResult& figure) {
-        return figure.Recognized == Unread && recognizer.LikeliestAt(figure.rect).FindAnyOf("1lI") == 0;
-    };
-    if (first.Recognized == Unread && IsOneOf(second, "13"))
-        first.Recognized = "1";
-    else if (isLikeOne(first) && isLikeOne(second))
-        first.Recognized = second.Recognized = "1";
-    else if (IsOneOf(first, "1lI") && second.Recognized == Unread)
-        second.Recognized = isSlim(second.rect) ? "1" : "3";
-    else if (IsOneOf(first, "1lI") && IsNew(second) && IsOneOf(second, "5"))
-        second.Recognized = "3";
-}
-
-/// Nothing but a figure or a plus stands raised behind a name, so that also one that is only like it counts. Else
-/// empty.
-CString PrintedChord::ReadFigure(const CRect& box) const
-{
+    const auto add = [&](const CString& text, double price) { AddPart({box, end, text, price}, parts); };
+    add(recognizer.LikeliestAt(box), PriceOfDoubt);
+    const Ring ring = recognizer.RingAt(box);
+    if (ring == Ring::Open || ring == Ring::Uneven || ring == Ring::Doubtful)
+        add("o", 0);
+    if (ring == Ring::Crossed || ring == Ring::Doubtful)
+        add(CrossedRing, 0);
     if (recognizer.IsCrossAt(box))
-        return "+";
-    if (box.Width() > WidestFigure * box.Height() || box.Width() < SlimmestFigure * box.Height())
-        return {};
-    CString text = recognizer.LikeliestAt(box);
-    for (const auto& [letter, figure] : LettersLikeFigures)
-        if (text == letter)
-            text = figure;
-    const bool isFigure = text.GetLength() == 1 && text.FindAnyOf(Figures) == 0,
-               hasBowl = text.FindAnyOf(FiguresWithBowls) == 0;
-    return isFigure && (text == "4" || recognizer.HasHoleAt(box) == hasBowl) ? text : CString();
-}
-
-/// Some editions print them so; else empty.
-CString PrintedChord::ReadSixOverNine(const CRect& box) const
-{
-    const int middle = box.Center().y;
-    if (box.Height() < TallestRing * root.Height() || 4 * box.Width() > 3 * box.Height())
-        return {};
-    const CString upper = ReadFigure({box.left, box.top, box.right, middle}),
-                  lower = ReadFigure({box.left, middle, box.right, box.bottom});
-    return upper == "6" && lower == "9" ? "6/9" : CString();
-}
-
-/// The pieces of a figure that nobody could read as a whole look like letters.
-void PrintedChord::JoinCutFigures()
-{
-    const SymbolList& all = recognizer.results.symbols;
-    for (size_t i = 1; i < characters.size(); ++i) {
-        SymbolResult& character = characters[i];
-        CRect whole = character.rect;
-        for (const SymbolResult& piece : all)
-            if (piece.Line == character.Line && piece.countBlack == character.countBlack && piece.countBlack > 0 &&
-                piece.rect.left <= whole.right + 1 && piece.rect.right >= whole.left - 1)
-                whole.UnionWith(piece.rect);
-        if (!IsOneOf(character, "T1lI") || (whole == character.rect && character.Recognized != "T"))
-            continue;
-        SymbolResult figure = character;
-        figure.rect = whole;
-        figure.Recognized = IsRaised(figure) ? ReadFigure(whole) : CString();
-        if (figure.Recognized.IsEmpty())
-            continue;
-        figure.isSure = false;
-        character = figure;
-        while (i + 1 < characters.size() && characters[i + 1].rect.right <= whole.right)
-            characters.erase(characters.begin() + long(i) + 1);
+        add("+", 0);
+    if (IsBowlOfFlat(box))
+        add("%", PriceOfDoubt);
+    if (box.Width() > NarrowestPair * box.Height()) {
+        const int column = ThinnestColumn(box);
+        add(recognizer.LikeliestAt({box.left, box.top, column, box.bottom}) +
+                recognizer.LikeliestAt({column, box.top, box.right, box.bottom}),
+            2 * PriceOfDoubt);
     }
 }
 
-/// As one of the characters that names have, or as several that touch; else empty.
-CString PrintedChord::ReadGlyph(const CRect& box, int most) const
+void PrintedChord::AddPart(const ChordPart& part, std::vector<ChordPart>& parts) const
 {
-    const CString whole = recognizer.ReadReference(box);
-    if (whole.FindAnyOf(PartsOfNames) == 0)
-        return whole;
-    const int narrowest = int(NarrowestPart * root.Height());
-    for (int column = box.left + narrowest; most > 1 && column <= box.right - narrowest; ++column) {
-        const CString left = ReadGlyph({box.left, box.top, column, box.bottom}, 1);
-        const CString right = left.IsEmpty() ? left : ReadGlyph({column, box.top, box.right, box.bottom}, most - 1);
-        if (!right.IsEmpty())
-            return left + right;
-    }
-    return {};
+    const auto add = [&](const CString& text, double price) {
+        if (price < PriceOfNoPart && CanBe(text, part)) {
+            parts.push_back(part);
+            parts.back().text = text;
+            parts.back().price = price;
+        }
+    };
+    if (part.text.IsEmpty() || part.text == UnreadPart || part.text == "'") // which may be a half of a 7
+        return;
+    add(part.text, part.price);
+    for (const Misreading& each : MisreadParts)
+        if (std::string_view(part.text) == each.read)
+            add(std::string(each.printed), part.price + each.price);
 }
 
-// What characters must be by their places
-
-/// A flat that has lost its stem looks like a small circle, but none stands so low.
-void PrintedChord::ReadBowlsOfFlats()
+/// Whether it has the size, the shape and the place for that.
+bool PrintedChord::CanBe(const CString& text, const ChordPart& part) const
 {
-    for (size_t i = 1; i < characters.size(); ++i)
-        if (IsBowlOfFlat(characters[i - 1], characters[i]))
-            characters[i].Recognized = "%";
+    const CRect& box = part.box;
+    const double width = double(box.Width()) / box.Height(), height = double(box.Height()) / root.Height();
+    if (text == "m")
+        return height <= TallestSmallLetter || width <= WidestTallM;
+    if (text == "%")
+        return height >= LowestSign || !IsRaised(box);
+    if (text == "-") // that of a minor chord stands in the middle
+        return box.Center().y >= root.Center().y - RowTolerance * root.Height();
+    if (text == "b")
+        return !IsRaised(box);
+    if (text == "9")
+        return height >= LowestFigure && (part.isSure || recognizer.HasHoleAt(box));
+    if (text == "o")
+        return recognizer.RingAt(box) != Ring::None && recognizer.RingAt(box) != Ring::Crossed;
+    return true;
 }
 
-bool PrintedChord::IsBowlOfFlat(const SymbolResult& letter, const SymbolResult& character) const
+bool PrintedChord::IsRaised(const CRect& box) const { return box.bottom < root.bottom - RowTolerance * root.Height(); }
+
+/// It has lost its stem.
+bool PrintedChord::IsBowlOfFlat(const CRect& box) const
 {
-    const CRect& box = character.rect;
     const int size = root.Height(), width = box.Width(), height = box.Height(), middle = box.Center().y;
-    if (!IsOneOf(character, "oO*") || !ContainsAnyOf(letter, Roots) || height < LowestBowl * size ||
-        std::max(width, height) > HighestBowl * size || 2 * width < height ||
-        std::abs(box.bottom - letter.rect.bottom) > RowTolerance * size)
+    if (height < LowestBowl * size || std::max(width, height) > HighestBowl * size || 2 * width < height ||
+        std::abs(box.bottom - root.bottom) > RowTolerance * size)
         return false;
     const CRect inside(box.left + width / 3, box.top, box.left + 2 * width / 3, box.bottom);
-    return character.Recognized != Unread || (HasInk({inside.left, box.top, inside.right, middle}) &&
-                                              HasInk({inside.left, middle, inside.right, box.bottom}) &&
-                                              HasInk({inside.right, middle, box.right, middle + 1}) &&
-                                              !HasInk({inside.left, middle, inside.right, middle + 1}));
-}
-
-/// A stroke through the ring of a diminished chord makes it half-diminished. Most readers see a letter there.
-void PrintedChord::ReadRings()
-{
-    for (size_t i = 1; i < characters.size(); ++i) {
-        SymbolResult& character = characters[i];
-        const bool isRaised = IsRaised(character) && character.rect.Height() < TallestRing * root.Height();
-        const bool wasReadAsRing =
-            IsOneOf(character, "oO") || character.Recognized == CrossedRing || (isRaised && IsOneOf(character, "DG"));
-        if (!wasReadAsRing && (!isRaised || character.isSure || !IsOneOf(character, LikeRings)))
-            continue;
-        const bool isTiny = character.rect.Height() < HighestUnreadRing; // a larger one is the bowl of a worn 9
-        const bool isFigure = IsOneOf(character, FiguresWithBowls) ? character.Guess != "o"
-                                                                   : character.Guess.FindAnyOf(FiguresWithBowls) >= 0;
-        const bool isPairOfStrokes = character.Recognized == "\""; // a worn ring, or an 11
-        const CRect glyph = WithoutNeighbour(character.rect);
-        const Ring ring = recognizer.RingAt(glyph);
-        const bool isOpen =
-            character.Recognized == Unread ? ring == Ring::Open && isTiny : ring == Ring::Open || ring == Ring::Uneven;
-        const bool isTooTall = glyph.Height() >= TallestCrossedRing * root.Height(); // a flat with a figure
-        if (ring == Ring::Crossed && !isTooTall)
-            character.Recognized = CrossedRing;
-        else if (isOpen && !isFigure && !(isPairOfStrokes && ring != Ring::Open))
-            character.Recognized = "o";
-        else if (ring != Ring::None || (wasReadAsRing && (isTooTall || character.Recognized != CrossedRing)))
-            character.Recognized = WornRing;
-    }
-}
-
-/// A small glyph that was cut off a sharp has the height of that one, and some of its ink.
-CRect PrintedChord::WithoutNeighbour(const CRect& box) const
-{
-    const std::vector<CRect> pieces =
-        box.Height() < TallestRing * root.Height() ? std::vector<CRect>() : recognizer.FindOtherInk(box, {});
-    const auto largest = std::max_element(pieces.begin(), pieces.end(), [](const CRect& a, const CRect& b) {
-        return a.Width() * a.Height() < b.Width() * b.Height();
-    });
-    return largest == pieces.end() ? box : *largest;
-}
-
-void PrintedChord::ReadStrokesBeforeBass()
-{
-    for (size_t i = 1; i + 1 < characters.size(); ++i) {
-        SymbolResult& character = characters[i];
-        if (!ContainsAnyOf(characters[i + 1], Roots) || ContainsAnyOf(character, "/)"))
-            continue;
-        if (!character.isSure && IsStroke(character.rect))
-            character.Recognized = "/";
-        else if (ContainsAnyOf(character, "1lI"))
-            character.Recognized = Unread;
-    }
+    return HasInk({inside.left, box.top, inside.right, middle}) &&
+           HasInk({inside.left, middle, inside.right, box.bottom}) &&
+           HasInk({inside.right, middle, box.right, middle + 1}) &&
+           !HasInk({inside.left, middle, inside.right, middle + 1});
 }
 
 /// Thin, and from the top right corner to the bottom left one
 bool PrintedChord::IsStroke(const CRect& box) const
 {
     const int width = box.Width(), height = box.Height(), depth = height / 4, side = width / 3;
-    return width > 2 && 2 * width <= height + 1 && height >= LowestStroke * root.Height() &&
+    return width > 2 && 2 * width <= height + 1 && height >= LowestSign * root.Height() &&
            !HasInk({box.left, box.top, box.left + side, box.top + depth}) &&
            HasInk({box.right - side, box.top, box.right, box.top + depth}) &&
            HasInk({box.left, box.bottom - depth, box.left + side, box.bottom}) &&
            !HasInk({box.right - side, box.bottom - depth, box.right, box.bottom});
 }
 
-/// Where the networks have read the letter of another chord, or only the foot of an "E" has worn thin.
-void PrintedChord::DoubtRoots()
+/// In the middle half, where two glyphs that touch are best cut apart
+int PrintedChord::ThinnestColumn(const CRect& box) const
 {
-    const auto capitalOf = [](const CString& letter) { return letter == "c" ? CString("C") : letter; };
-    const auto hasFoot = [&](const CRect& box) {
-        return HasInk({box.right - box.Width() / 4, box.bottom - box.Height() / 4, box.right, box.bottom});
-    };
-    for (SymbolResult& letter : characters) {
-        if (letter.isSure || !IsOneOf(letter, Roots))
-            continue;
-        const bool isDisputed = letter.Guess.GetLength() == 1 && letter.Guess.FindAnyOf(Roots) == 0 &&
-                                capitalOf(letter.Guess) != capitalOf(letter.Recognized);
-        const CString both = capitalOf(letter.Recognized) + capitalOf(letter.Guess);
-        if (isDisputed && (both == "CG" || both == "GC"))
-            letter.Recognized = recognizer.IsCAt(letter.rect) ? "C" : "G";
-        else if (isDisputed || (letter.Recognized == "F" && hasFoot(letter.rect)))
-            letter.Recognized = Unread;
-    }
-}
-
-/// A flat that is a plain letter stands on the baseline. There, networks that read the other one leave it in doubt.
-void PrintedChord::TellSixesFromFlats()
-{
-    for (size_t i = 1; i < characters.size(); ++i) {
-        SymbolResult& character = characters[i];
-        const bool mayBeSign = i + 1 < characters.size() || ContainsAnyOf(characters[i - 1], Roots);
-        if (character.Recognized == "h" && character.Guess == "b" && ContainsAnyOf(characters[i - 1], Roots))
-            character.Recognized = "b";
-        if (character.Recognized == "b" && IsRaised(character) && !mayBeSign)
-            character.Recognized = "6";
-        const bool isDisputed = !character.isSure && IsOneOf(character, "6b") && character.Guess.GetLength() == 1 &&
-                                character.Guess.FindAnyOf("6b") == 0 && character.Guess != character.Recognized;
-        if (isDisputed)
-            character.Recognized = IsRaised(character) ? "6" : Unread;
-    }
-}
-
-void PrintedChord::DoubtWhatIsMisplaced()
-{
-    for (size_t i = 1; i < characters.size(); ++i) {
-        SymbolResult& character = characters[i];
-        const bool isWide = character.rect.Width() > WidestTallM * character.rect.Height(); // a stroke and its bass
-        const bool isTallLetter = character.Recognized == "m" && (!character.isSure || isWide) &&
-                                  character.rect.Height() > TallestSmallLetter * root.Height();
-        const bool isLast = i + 1 == characters.size();
-        const bool isStraySign =
-            ContainsAnyOf(character, Signs) &&
-            (ContainsAnyOf(characters[i - 1], Signs) || (isLast && !ContainsAnyOf(characters[i - 1], Roots)));
-        const bool isLowCapital =
-            IsOneOf(character, Roots) && character.rect.Height() < LowestCapital * root.Height(); // a worn plus
-        const bool isWideCapital = IsOneOf(character, Roots) && !character.isSure && // with the stroke before it
-                                   character.rect.Width() > WidestCapital * character.rect.Height();
-        const bool isWornTriangle = character.Recognized == "#" && IsRaised(character) &&
-                                    5 * character.rect.Height() < 6 * character.rect.Width();
-        const bool isWornFigure = IsOneOf(character, "M2") && !character.isSure && isLast && IsRaised(character) &&
-                                  (character.Recognized == "M" || ContainsAnyOf(characters[i - 1], "ABCDEFG%#"));
-        const bool isWornSeven = character.Recognized == "-" && // the dash of a minor chord stands in the middle
-                                 character.rect.Center().y < root.Center().y - RowTolerance * root.Height();
-        const bool isWideFlat = character.Recognized == "%" && character.rect.Width() > character.rect.Height();
-        if (isWideFlat || isWornSeven || isWornFigure || isTallLetter || isStraySign || isLowCapital || isWideCapital ||
-            isWornTriangle)
-            character.Recognized = Unread;
-        else if (IsReadAsSharp(character) && IsTooWideForSharp(character.rect))
-            character.Recognized = SharpWithOther;
-        else if (IsReadAsSharp(character) && recognizer.IsCrossAt(character.rect))
-            character.Recognized = "+";
-    }
-}
-
-/// As the strokes of a worn "m" are.
-void PrintedChord::JoinFragments()
-{
-    for (size_t i = 0; i + 1 < characters.size(); ++i) {
-        SymbolResult &left = characters[i], &right = characters[i + 1];
-        if ((left.Recognized != Unread && right.Recognized != Unread) ||
-            right.rect.left - left.rect.right > WidestCrack * root.Height())
-            continue;
-        CRect both = left.rect;
-        both.UnionWith(right.rect);
-        const CString text = recognizer.ReadReference(both);
-        if (text == CrossedRing)
-            continue;
-        const bool isOneOfThem = text == left.Recognized || text == right.Recognized;
-        const bool isOther = text.FindAnyOf(PartsOfNames) == 0 && !left.isSure && !right.isSure;
-        if (text.IsEmpty() || (!isOneOfThem && !isOther))
-            continue;
-        left.rect = both;
-        left.Recognized = text;
-        left.isSure = false;
-        characters.erase(characters.begin() + long(i) + 1);
-    }
+    int best = box.Center().x, least = INT_MAX;
+    for (int column = box.left + box.Width() / 4; column < box.right - box.Width() / 4; ++column)
+        if (const int ink = recognizer.CountReferenceInk({column, box.top, column + 1, box.bottom}); ink < least) {
+            least = ink;
+            best = column;
+        }
+    return best;
 }
 
 } // namespace vx

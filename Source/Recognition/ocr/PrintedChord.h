@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Recognition/ocr/ChordSearch.h"
 #include "Recognition/ocr/OcrResults.h"
 
 namespace vx {
@@ -23,33 +24,20 @@ public:
     SymbolResult ReadWhole(int nextWord);
 
 private:
-    CString Text() const;
-    bool HasInk(const CRect& box) const;
-    bool IsTooWideForSharp(const CRect& box) const;
-    bool IsRaised(const SymbolResult& character) const; ///< as no bass is
-
     void CutSignOffRoot();
     void TakeInUnreadInk(int nextWord);
     std::vector<CRect> FindUnreadInk(int nextWord) const;
-    void GiveBack(SymbolResult& character, const CRect& piece);
     void Insert(const CRect& piece);
-    void ReadNewGlyphs();
-    CString ReadGlyph(const CRect& box, int most) const;
-    CString ReadFigure(const CRect& box) const;
-    CString ReadSixOverNine(const CRect& box) const;
-    void ReadBesideOne(SymbolResult& first, SymbolResult& second) const;
-    void JoinCutFigures();
 
-    void ReadBowlsOfFlats();
-    bool IsBowlOfFlat(const SymbolResult& letter, const SymbolResult& character) const;
-    void ReadRings();
-    CRect WithoutNeighbour(const CRect& box) const;
-    void ReadStrokesBeforeBass();
+    std::vector<ChordPart> PartsAt(size_t index) const;
+    void ReadAgain(const CRect& box, size_t end, std::vector<ChordPart>& parts) const;
+    void AddPart(const ChordPart& part, std::vector<ChordPart>& parts) const;
+    bool CanBe(const CString& text, const ChordPart& part) const;
+    bool IsRaised(const CRect& box) const; ///< as no bass is
+    bool IsBowlOfFlat(const CRect& box) const;
     bool IsStroke(const CRect& box) const;
-    void DoubtRoots();
-    void TellSixesFromFlats();
-    void DoubtWhatIsMisplaced();
-    void JoinFragments();
+    int ThinnestColumn(const CRect& box) const;
+    bool HasInk(const CRect& box) const;
 
     const SymbolResult word;
     CCharRecognizer& recognizer;

@@ -1,0 +1,85 @@
+#include "Recognition/ocr/ChordSearch.h"
+
+#include "Recognition/ocr/ChordSuffix.h"
+#include "Score/Chunks/Signs/GuitarChunkData.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+constexpr double MostOfName = 1; // all of its parts together
+
+struct Name
+{
+    std::vector<ChordPart> parts;
+    std::string text;
+    double price = MostOfName;
+    CGuitarChunkData chord;
+};
+
+/// Tries all names, but gives each up when it costs more than the second-best one so far.
+class ChordSearch
+{
+public:
+    explicit ChordSearch(const std::vector<std::vector<ChordPart>>& partsAt) : partsAt(partsAt) {}
+
+    void GoOn(const Name& start, size_t glyph)
+    {
+        if (glyph == partsAt.size()) {
+            Keep(start);
+            return;
+        }
+        for (const ChordPart& part : partsAt[glyph])
+            if (start.price + part.price < rival.price) {
+                Name name = start;
+                name.parts.push_back(part);
+                name.text += part.text.ToStdString();
+                name.price += part.price;
+                GoOn(name, part.end);
+            }
+    }
+
+    Name best, rival; // another chord
+
+private:
+    void Keep(Name name)
+    {
+        if (!ReadChordName(name.text, name.chord))
+            return;
+        const bool isSame = !best.parts.empty() && name.chord == best.chord;
+        if (name.price < best.price)
+            isSame ? best = std::move(name) : rival = std::exchange(best, std::move(name));
+        else if (!isSame)
+            rival = std::move(name);
+    }
+
+    const std::vector<std::vector<ChordPart>>& partsAt;
+};
+
+} // namespace
+
+std::vector<ChordPart> FindPartsOfName(const std::vector<std::vector<ChordPart>>& partsAt)
+{
+    ChordSearch search(partsAt);
+    Name nothing;
+    nothing.price = 0;
+    search.GoOn(nothing, 0);
+
+    std::vector<ChordPart> parts = search.best.parts;
+    for (size_t glyph = 0; search.best.parts.empty() && glyph < partsAt.size(); glyph = parts.back().end)
+        parts.push_back(partsAt[glyph].front());
+    if (!search.rival.parts.empty() && search.rival.price < search.best.price + PriceOfDoubt)
+        for (ChordPart& part : parts) {
+            const auto isSame = [&](const ChordPart& other) {
+                return other.box == part.box && other.text == part.text;
+            };
+            if (std::none_of(search.rival.parts.begin(), search.rival.parts.end(), isSame))
+                part.text = UnreadPart;
+        }
+    return parts;
+}
+
+} // namespace vx
