@@ -10,7 +10,6 @@
 #include "Score/Layout/Fermatas.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/SlurPlacement.h"
-#include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
@@ -37,8 +36,7 @@ void TellTuplet(const CTupletChunkData& tuplet, const CMeasure& measure, int32_t
     if (measure.GetScore().GetDocument().GetPageInt(setting::TupletBracket) != setting::NoBracket)
         tell(tags::Tuplet, from, to,
              {upper + (tuplet.IsBelow() ? HookOfTuplet : 0), lower - (tuplet.IsBelow() ? 0 : HookOfTuplet)});
-    const int32_t width = (tuplet.GetText().GetLength() + 1) * measure.GetRowLineSpacing();
-    const int32_t half = StaffObstacles::AsPositions(measure, width) / 2;
+    const int32_t half = HalfWidthOfNumber(tuplet, measure);
     tell(tags::Tuplet, (from + to) / 2 - half, (from + to) / 2 + half, number);
 }
 

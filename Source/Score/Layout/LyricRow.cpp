@@ -34,12 +34,6 @@ int32_t AsHeight(const StaffLine& line, int32_t length)
     return static_cast<int32_t>(int64_t{length} * Steps(2) / line.GetStaffSpace());
 }
 
-/// Each verse raises all of them by an eighth of its height.
-int32_t RiseOfWords(const StaffLine& line, int verseCount)
-{
-    return AsHeight(line, PitchOfVerses(line) * verseCount / 8);
-}
-
 /// Where the syllables of a chord stand, from one position to another. Their letters are counted, not measured.
 std::optional<std::pair<int32_t, int32_t>> FindSyllables(const CVerticalEventChunk& event, int32_t pitchOfVerses)
 {
@@ -83,6 +77,13 @@ private:
 
 } // namespace
 
+int32_t HeightOfVerses(const StaffLine& line, int verseCount)
+{
+    return AsHeight(line, PitchOfVerses(line) * verseCount);
+}
+
+int32_t RiseOfVerses(const StaffLine& line, int verseCount) { return HeightOfVerses(line, verseCount) / 8; }
+
 void ForEachStretchOfWords(const StaffLine& line,
                            const std::function<void(const CMeasure&, int32_t, int32_t)>& function)
 {
@@ -114,7 +115,7 @@ int32_t FindClearLyricPosition(const StaffLine& line, int verseCount)
     static const std::vector<RecordTag> kinds = {tags::VerticalEvent, tags::Slur,    tags::Tuplet,
                                                  tags::Fermata,       tags::Hairpin, tags::Dynamic};
     const int32_t stored = line.FirstMeasure().GetParam(CMeasure::BasePosition);
-    const int32_t rise = RiseOfWords(line, verseCount);
+    const int32_t rise = RiseOfVerses(line, verseCount);
     int32_t top = stored + rise;
     for (const CMeasure* measure : line.GetMeasures()) {
         WordsOfBar words(*measure, PitchOfVerses(line));
@@ -135,7 +136,7 @@ int32_t FindRoomForWords(const StaffLine& line, int verseCount, const StaffLine*
         return static_cast<int32_t>(int64_t{height} * own.GetStaffSpace() / Steps(2));
     };
     const int32_t top =
-        ExtentOfLines(line.FirstMeasure()).bottom - line.GetLyricPosition() - RiseOfWords(line, verseCount);
+        ExtentOfLines(line.FirstMeasure()).bottom - line.GetLyricPosition() - RiseOfVerses(line, verseCount);
     const int32_t foot = asLength(line, top) + PitchOfVerses(line) * verseCount;
     if (below == nullptr)
         return std::max(foot - line.GetSpaceBelow() - line.GetSystemLine().GetLinePadding(), 0);

@@ -8,6 +8,13 @@ namespace vx {
 class CMeasure;
 class StaffLine;
 
+/// Returns how high so many verses are at the staff.
+int32_t HeightOfVerses(const StaffLine& line, int verseCount);
+
+/// Returns how much higher the words stand than the line's lyric position: each verse raises all of them by an eighth
+/// of its height.
+int32_t RiseOfVerses(const StaffLine& line, int verseCount);
+
 /// Calls the function with each bar of the line that has words, or a hyphen or a line between two, and with the two
 /// positions between which they stand there.
 void ForEachStretchOfWords(const StaffLine& line,

@@ -17,7 +17,6 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
-#include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarContents.h"
@@ -92,14 +91,6 @@ void AddClefs(StaffObstacles& obstacles, const CMeasure& measure)
                       measure.PositionOfX(x + CClefChunk::GetWidth(measure.GetRowLineSpacing(), true)),
                       {clef.GetTopPosition() * HeightOfStep, clef.GetBottomPosition() * HeightOfStep});
     }
-}
-
-int32_t AsHeight(const StaffLine& line, int32_t length) { return length * Steps(2) / line.GetStaffSpace(); }
-
-int32_t HeightOfVerse(const StaffLine& line)
-{
-    const CScore& score = *line.GetStaff().GetPart().GetScore();
-    return AsHeight(line, CTextDataDrawer::GetLinePitch(score.textStyles.GetStyle(CETextStyleMgr::LyricStyle), 100));
 }
 
 /// Returns whether chords there reach from this staff to the next one, or from that one to this, also by their beams.
@@ -325,8 +316,7 @@ private:
         if (hasLine || tuplet.GetPieces().size() != 1)
             return obstacles.Add(tuplet, extent);
         StaffObstacles::ForEachStretch(tuplet, [&](const CMeasure& measure, int32_t from, int32_t to) {
-            const int32_t width = (tuplet.GetText().GetLength() + 1) * measure.GetRowLineSpacing();
-            const int32_t half = StaffObstacles::AsPositions(measure, width) / 2;
+            const int32_t half = HalfWidthOfNumber(tuplet, measure);
             obstacles.Add(measure, (from + to) / 2 - half, (from + to) / 2 + half, extent);
         });
     }
@@ -496,12 +486,11 @@ private:
         const int verses = line.MaxLyricLineCount();
         if (verses == 0)
             return;
-        const int32_t verseHeight = HeightOfVerse(line);
         const int32_t top = std::min(obstacles.Find(line).bottom - GapOverLyrics, HeightAt(-2));
-        for (CMeasure* measure : line.GetMeasures()) // Each verse raises all of them by an eighth of its height.
-            measure->SetParam(CMeasure::BasePosition, top - verses * verseHeight / 8);
+        for (CMeasure* measure : line.GetMeasures())
+            measure->SetParam(CMeasure::BasePosition, top - RiseOfVerses(line, verses));
         ForEachStretchOfWords(line, [&](const CMeasure& measure, int32_t from, int32_t to) {
-            obstacles.Add(measure, from, to, {top, top - verses * verseHeight});
+            obstacles.Add(measure, from, to, {top, top - HeightOfVerses(line, verses)});
         });
     }
 

@@ -92,6 +92,12 @@ Extent ExtentOfTuplet(const CTupletChunkData& tuplet)
     return tuplet.IsBelow() ? Extent{upper, lower - reach} : Extent{upper + reach, lower};
 }
 
+int32_t HalfWidthOfNumber(const CTupletChunkData& tuplet, const CMeasure& measure)
+{
+    const int32_t width = (tuplet.GetText().GetLength() + 1) * measure.GetRowLineSpacing();
+    return StaffObstacles::AsPositions(measure, width) / 2;
+}
+
 Extent ReachOfText(const CTextChunk& text) { return TextBox(text).reach; }
 
 ChordSymbolSize::ChordSymbolSize(const CGuitarChordChunk& symbol)

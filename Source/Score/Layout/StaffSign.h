@@ -67,6 +67,8 @@ Sign SignOf(const CLongChunkData& line);
 
 /// Returns what the bracket of a tuplet takes with the number beyond it.
 Extent ExtentOfTuplet(const CTupletChunkData& tuplet);
+/// Returns how far its number reaches from the middle of the bracket to either side, as a difference of positions.
+int32_t HalfWidthOfNumber(const CTupletChunkData& tuplet, const CMeasure& measure);
 
 /// Returns how far the letters of a text, or its frame, reach from its height.
 Extent ReachOfText(const CTextChunk& text);
