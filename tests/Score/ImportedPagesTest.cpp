@@ -258,6 +258,23 @@ TEST_F(ImportedPages, ALineThatNearlyFitsOnEachPageGetsItsPlaceThere)
     }
 }
 
+/// Smaller staves alone do not make enough room for it, because the verses keep their height.
+TEST_F(ImportedPages, ALineOfASongThatNearlyFitsGetsItsPlaceUnderSeveralVerses)
+{
+    const Text verses = Lyric(1, "single", "long") + Lyric(2, "single", "long") + Lyric(3, "single", "long");
+    const Text melody = Note("C5", 1, "quarter", Tag("staff", 1) + verses);
+    Text bar = melody + melody + melody + melody;
+    Text clefs = Tag("staves", 3) + Clef("G", 2, 1);
+    for (int staff = 2; staff <= 3; ++staff) {
+        bar += Backup(4) + Note("C3", 4, "whole", Tag("staff", staff), staff);
+        clefs += Clef("G", 2, staff);
+    }
+    Measures measures(28, bar);
+    measures.front() = Start(1, Time("4", 4), clefs) + bar;
+    Import(measures);
+    EXPECT_EQ(Part().GetPages().size(), 2U);
+}
+
 /// Each page of the file ends after two lines of ours, which would leave half of it empty.
 TEST_F(ImportedPages, PageBreaksOfAFileGoWhenTheyLeavePagesHalfEmpty)
 {
@@ -1771,7 +1788,7 @@ TEST_F(ImportedPages, StayFullWhenTheScoreGetsLarger)
 {
     const Text words = Direction(Tag("words font-size='20'", "with a very heavy hand")); // They grow with it.
     const Text bar = words + Note("C5", 4, "whole");
-    Measures measures(100, bar);
+    Measures measures(150, bar);
     measures.front() = Start(1, Time("4", 4)) + bar;
     Import(measures);
     document.GetScore().ScaleWithUndo(document.GetTransaction(), 125);

@@ -228,8 +228,9 @@ bool DropUnfitPageBreaks(CEditTransaction& transaction, const CPart& part)
 }
 
 /// Where a page holds few lines and nearly another one, its staves would stand far apart. Returns how much smaller they
-/// have to be for that line: on most pages of long music, or on any page of short music, for which it pays to try.
-std::vector<double> FindFactorsForAnotherLine(const CPart& part, bool isSung)
+/// have to be for that line: on most pages of long music, or on any page of short music, for which it pays to try. With
+/// the factor by which they are smaller already they do not get too small.
+std::vector<double> FindFactorsForAnotherLine(const CPart& part, bool isSung, double formerFactor = 1)
 {
     constexpr size_t FewPages = 6;
     constexpr double Smallest[] = {1, 0.86, 0.86, 0.87}; // by the number of lines
@@ -243,7 +244,7 @@ std::vector<double> FindFactorsForAnotherLine(const CPart& part, bool isSung)
         const double room = page->GetContentHeight() - page->GetHeaderHeight();
         const double factor = room / (page->GetUsedHeight() + next->GetLines().front()->GetHeight());
         const double least = lineCount > 3 ? 1 : isSung && lineCount == 3 ? SmallestOfSong : Smallest[lineCount];
-        factors.push_back(factor < least ? 1 : std::min(factor, 1.0));
+        factors.push_back(formerFactor * factor < least ? 1 : std::min(factor, 1.0));
     }
     std::sort(factors.begin(), factors.end());
     if (factors.size() > FewPages)
@@ -370,10 +371,16 @@ private:
     void GiveLastLinesCompany()
     {
         const auto isSingle = [](const Passage& passage) { return passage.linesAlone == 1; };
-        TryLineCounts([](const Passage& passage) { return passage.lineCount - passage.linesAlone; });
+        JoinLastLines();
         TryLineCounts([&](const Passage& passage) { return passage.lineCount + (isSingle(passage) ? 1 : 0); });
         // Emptier lines may be lower, so that one more fits on the page before.
         TryLineCounts([&](const Passage& passage) { return passage.lineCount + (isSingle(passage) ? 2 : 0); });
+    }
+
+    /// The few lines of a last page go back to the pages before.
+    void JoinLastLines()
+    {
+        TryLineCounts([](const Passage& passage) { return passage.lineCount - passage.linesAlone; });
     }
 
     void ResizeStaves(double factor)
@@ -410,6 +417,12 @@ private:
         for (const CSystem* bar : bars)
             widths.push_back(bar->GetNominalWidth());
         return widths;
+    }
+
+    void SetWidths(const std::vector<int32_t>& widths, size_t first, size_t end)
+    {
+        for (size_t i = first; i < end; ++i)
+            bars[i]->ResizeWithUndo(transaction, widths[i]);
     }
 
     void PlaceSymbols()
@@ -508,27 +521,54 @@ private:
             ResizeStaves(factor);
             isCrowded ? PlaceSymbols() : LayOut({});
         };
-        const size_t pageCount = part.GetPages().size();
         const std::vector<double> factors = FindFactorsForAnotherLine(part, wanted.areSung);
-        for (const double factor : factors) {
+        if (factors.empty())
+            return;
+        const std::vector<int32_t> widths = GetWidths();
+        const size_t pageCount = part.GetPages().size();
+        const auto hasFewerPages = [&] { return part.GetPages().size() < pageCount; };
+        double factor = 1;
+        for (size_t i = 0; i < factors.size() && !(hasFewerPages() && MayLinesStandOut()); ++i) {
+            factor = factors[i];
             layOutAnew(staffFactor * factor);
-            if (part.GetPages().size() < pageCount && MayLinesStandOut()) {
-                staffFactor *= factor;
-                return;
-            }
         }
-        if (!factors.empty())
-            layOutAnew(staffFactor);
+        // Words keep their height as well, so that a little may still be missing.
+        constexpr int MostSteps = 3;
+        for (int step = 0; step < MostSteps && !hasFewerPages(); ++step) {
+            const std::vector<double> rest = FindFactorsForAnotherLine(part, wanted.areSung, factor);
+            if (rest.empty())
+                break;
+            factor *= rest.front();
+            layOutAnew(staffFactor * factor);
+        }
+        if (!hasFewerPages())
+            JoinLastLines();
+        if (hasFewerPages() && !MayLinesStandOut()) {
+            factor *= FindSmallestForDistances();
+            layOutAnew(staffFactor * factor);
+        }
+        if (hasFewerPages() && MayLinesStandOut()) {
+            staffFactor *= factor;
+            return;
+        }
+        SetWidths(widths, 0, bars.size());
+        ResizeStaves(staffFactor);
+        PlaceSymbols();
     }
 
-    static constexpr double SmallestForDistances = 0.92;
+    /// How much smaller the staves may get for that. Small ones stay.
+    double FindSmallestForDistances() const
+    {
+        constexpr double LeastSpace = CMeasure::DefaultLineSpacing * 0.8;
+        return std::clamp(LeastSpace / bars.front()->GetMeasure(0)->GetParam(CMeasure::LineSpacing), 0.92, 1.0);
+    }
 
-    /// Returns whether no page needs much smaller staves for that.
     bool MayLinesStandOut() const
     {
+        const double smallest = FindSmallestForDistances();
         const auto& pages = part.GetPages();
         return std::all_of(pages.begin(), pages.end(),
-                           [](const auto& page) { return FindFactorForDistances(*page) >= SmallestForDistances; });
+                           [&](const auto& page) { return FindFactorForDistances(*page) >= smallest; });
     }
 
     /// On full pages whose lines would stand as near to each other as their staves do, staves that are not small get
@@ -536,7 +576,6 @@ private:
     void ShrinkStavesForDistances()
     {
         constexpr double Unnoticed = 0.96;
-        constexpr double LeastSpace = CMeasure::DefaultLineSpacing * 0.8;
         std::vector<double> factors;
         for (const auto& page : part.GetPages()) {
             const ScorePage* next = page->NextPage();
@@ -547,8 +586,7 @@ private:
             return;
         std::sort(factors.begin(), factors.end());
         const double slight = *std::lower_bound(factors.begin(), std::prev(factors.end()), Unnoticed);
-        const double factor = std::max({std::min(slight, factors[factors.size() / 4]), SmallestForDistances,
-                                        LeastSpace / bars.front()->GetMeasure(0)->GetParam(CMeasure::LineSpacing)});
+        const double factor = std::max(std::min(slight, factors[factors.size() / 4]), FindSmallestForDistances());
         if (factor >= 1)
             return;
         const std::vector<size_t> linesBefore = CountLinesOfPages();
@@ -593,8 +631,7 @@ private:
             if (isWanted && after[i].linesAlone != 1 && after[i].pageCount <= mostPages)
                 continue;
             hasFailed = true;
-            for (size_t bar = first; bar < first + before[i].barCount; ++bar)
-                bars[bar]->ResizeWithUndo(transaction, widths[bar]);
+            SetWidths(widths, first, first + before[i].barCount);
         }
         if (hasFailed)
             PlaceSymbols();
