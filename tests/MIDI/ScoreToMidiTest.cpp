@@ -160,6 +160,23 @@ TEST_F(ScoreToMidiTest, TemposComeFromMarksOfAllStaves)
     EXPECT_EQ(Tempos(), "0:100 960:110 ");
 }
 
+/// Only the upper one of them counts, and the user may change the other.
+TEST_F(ScoreToMidiTest, ATempoThatTwoPlayersHaveChangesForBoth)
+{
+    MakeScore(2, 2);
+    const auto put = [&](int staff) -> CTempoMarkChunk& {
+        CTempoMarkChunk& mark = *CTempoMarkChunk::Insert(edit, Measure(staff, 1), 0);
+        mark.ChangeWithUndo(edit, duration::Quarter, 0, 80);
+        return mark;
+    };
+    put(0);
+    CTempoMarkChunk& lower = put(1);
+    CheckStep([&] { lower.ChangeForAllWithUndo(edit, duration::Half, 0, 33); });
+    EXPECT_EQ(Tempos(), "0:100 480:66 480:66 ");
+    Type(*Track(0).FindEventAt(480, status::Meta, meta::Tempo), param::Data1, "72");
+    EXPECT_EQ(Tempos(), "0:100 480:72 480:72 ");
+}
+
 TEST_F(ScoreToMidiTest, EditsOfEventsChangeTheScore)
 {
     MakeScore(1, 3);

@@ -1,13 +1,37 @@
 // Undoable edits of metronome marks, tempo words and rubato marks.
 
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/MarkOperations.h"
+#include "Score/System.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace vx {
+
+namespace {
+
+/// Returns the elements of this kind that say the same at its moment, itself included: each player may have one.
+template <class Tempo>
+std::vector<Tempo*> CollectEqualTempos(const Tempo& changed)
+{
+    std::vector<Tempo*> equal;
+    for (const auto& measure : changed.GetMeasure()->GetSystem().GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag != changed.tag || chunk->GetTime() != changed.GetTime())
+                continue;
+            auto& tempo = static_cast<Tempo&>(*chunk);
+            if (tempo.GetTempo() == changed.GetTempo())
+                equal.push_back(&tempo);
+        }
+    }
+    return equal;
+}
+
+} // namespace
 
 // Metronome marks
 
@@ -21,6 +45,13 @@ void CTempoMarkChunk::ChangeWithUndo(CEditTransaction& transaction, int32_t unit
     const EditLevel level(transaction, undo::TempoMarkProperties);
     transaction.Run<COpTempoMarkData>(*this,
                                       TempoMarkData{unit, dots, std::clamp(beats, 1, MostBeatsPerMinute), shown});
+}
+
+void CTempoMarkChunk::ChangeForAllWithUndo(CEditTransaction& transaction, int32_t unit, int32_t dots, int32_t beats)
+{
+    const EditLevel level(transaction, undo::TempoMarkProperties);
+    for (CTempoMarkChunk* mark : CollectEqualTempos(*this))
+        mark->ChangeWithUndo(transaction, unit, dots, beats);
 }
 
 void CTempoMarkChunk::SetShownWithUndo(CEditTransaction& transaction, bool on)
@@ -39,6 +70,12 @@ bool CTempoMarkChunk::DeleteWithUndo(CEditTransaction& transaction)
 void CTempoSymbolChunk::SetTempoValueWithUndo(CEditTransaction& transaction, int32_t quarters)
 {
     transaction.Run<COpChangeTempo>(*this, std::clamp(quarters, 0, MostBeatsPerMinute));
+}
+
+void CTempoSymbolChunk::SetTempoValueForAllWithUndo(CEditTransaction& transaction, int32_t quarters)
+{
+    for (CTempoSymbolChunk* word : CollectEqualTempos(*this))
+        word->SetTempoValueWithUndo(transaction, quarters);
 }
 
 // Rubato marks

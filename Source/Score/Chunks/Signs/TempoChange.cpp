@@ -88,7 +88,7 @@ int32_t CTempoMarkChunk::GetTempo() const { return UnitBpmToQuarter(beatsPerMinu
 
 void CTempoMarkChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)
 {
-    ChangeWithUndo(transaction, beatUnit, beatDots, QuarterBpmToUnit(quarters, beatUnit, beatDots));
+    ChangeForAllWithUndo(transaction, beatUnit, beatDots, QuarterBpmToUnit(quarters, beatUnit, beatDots));
 }
 
 int32_t CTempoSymbolChunk::GetTempo() const
@@ -100,7 +100,7 @@ int32_t CTempoSymbolChunk::GetTempo() const
 
 void CTempoSymbolChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)
 {
-    SetTempoValueWithUndo(transaction, std::min(quarters, MostBeatsPerMinute));
+    SetTempoValueForAllWithUndo(transaction, std::min(quarters, MostBeatsPerMinute));
 }
 
 int32_t CTempoRubatoChunk::GetBaseTempo() const

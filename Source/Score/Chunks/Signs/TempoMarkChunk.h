@@ -25,6 +25,8 @@ public:
     // Edits: Edits/TempoEdits.cpp
     static CTempoMarkChunk* Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position);
     void ChangeWithUndo(CEditTransaction& transaction, int32_t unit, int32_t dots, int32_t beats);
+    /// Equal marks that other players have at this moment change, too: only one of them counts.
+    void ChangeForAllWithUndo(CEditTransaction& transaction, int32_t unit, int32_t dots, int32_t beats);
     void SetShownWithUndo(CEditTransaction& transaction, bool on);
     bool DeleteWithUndo(CEditTransaction& transaction) override;
 

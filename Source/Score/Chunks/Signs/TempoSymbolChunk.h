@@ -29,6 +29,8 @@ public:
     int32_t GetTempoValue() const { return tempo; }
     void SetTempoValue(int32_t quarters) { tempo = quarters; }
     void SetTempoValueWithUndo(CEditTransaction& transaction, int32_t quarters);
+    /// Equal words that other players have at this moment change, too: only one of them counts.
+    void SetTempoValueForAllWithUndo(CEditTransaction& transaction, int32_t quarters);
     int32_t GetTempo() const override;
     void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override;
 

@@ -309,7 +309,7 @@ private:
         if (dialog.bApplyToAll)
             Everywhere().ApplyTempoProperties(tempo, word);
         else
-            word.SetTempoValueWithUndo(transaction, tempo);
+            word.SetTempoValueForAllWithUndo(transaction, tempo);
         word.SetNameWithUndo(transaction, dialog.strName);
     }
 
@@ -318,7 +318,7 @@ private:
         CTempoDlg dialog;
         dialog.mark = {mark.GetBeatUnit(), mark.GetBeatDots(), mark.GetBeatsPerMinute()};
         if (mark.IsShown() && Ask(dialog))
-            mark.ChangeWithUndo(transaction, dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo);
+            mark.ChangeForAllWithUndo(transaction, dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo);
     }
 
     // Signatures and bars
