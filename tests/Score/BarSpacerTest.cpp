@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TextData.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
@@ -300,6 +301,23 @@ TEST_F(BarSpacerTest, SyllablesGetRoomWhereTheBarHasSome)
     EXPECT_TRUE(HasCrowdedLyrics(Measure(0, 0), 0));
     Bar(0).Respace(building);
     EXPECT_FALSE(HasCrowdedLyrics(Measure(0, 0), 0));
+}
+
+/// A player who rests sees another one's words in the ossia.
+TEST_F(BarSpacerTest, TheWordsOfACueKeepApartOverANarrowBar)
+{
+    using namespace duration;
+    AddNote(Measure(0, 0), 100, Whole);
+    CMeasure& cue = *Staff(0).GetOrCreateOssia(building, CStaff::OssiaAbove, 0, Staff(0))->GetMeasure(0);
+    CreateOssia(building, {&cue, 0}, {&cue, COssiaChunkData::RightEdge});
+    for (int note = 0; note < 4; ++note)
+        AddNote(cue, 100 * note + 100, Quarter).SetLyricTextWithUndo(building, 0, "thoughts", ' ');
+    Part().pageSetup = LooseLeaves(60000, 90000);
+    Bar(0).ResizeWithUndo(building, 10 * StaffSpace);
+    Paginate();
+    EXPECT_TRUE(HasCrowdedLyrics(cue, 0));
+    Bar(0).Respace(building);
+    EXPECT_FALSE(HasCrowdedLyrics(cue, 0));
 }
 
 class SungBarTest : public WithFonts, public LayoutFixture

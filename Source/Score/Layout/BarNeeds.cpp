@@ -154,6 +154,10 @@ BarNeeds::BarNeeds(CSystem& bar, Lines lines, const SystemLine* line)
         if (!measure->GetStaff().IsOssia())
             measures.push_back(measure.get());
     }
+    for (const auto& measure : bar.GetMeasures()) {
+        if (measure->GetStaff().IsOssia() && measure->IsVisible() && measure->GetWholeMeasureRest() == nullptr)
+            measures.push_back(measure.get());
+    }
     std::vector<PlacedOutline> outlines;
     outlines.reserve(std::accumulate(measures.begin(), measures.end(), size_t{0}, [](size_t sum, const auto* measure) {
         return sum + measure->GetChunks().size();

@@ -115,9 +115,9 @@ protected:
     CSystem& bar;
     const Lines lines;
     const bool opensLine;
-    std::vector<CMeasure*> measures;                                ///< without those of ossias
-    std::vector<SpacingColumn> columns;                             ///< in the order of their times
-    std::vector<EqualNotes> runs;                                   ///< all notes and rests, each rhythm once
+    std::vector<CMeasure*> measures;    ///< Those of ossias come last, and only where they hold music.
+    std::vector<SpacingColumn> columns; ///< in the order of their times
+    std::vector<EqualNotes> runs;       ///< all notes and rests, each rhythm once
     std::vector<BarSprings::Demand> demandsOfNotes, demandsOfTexts; ///< the strongest ones; see BarSprings::AddDemand
     bool hasLyrics = false;
 
