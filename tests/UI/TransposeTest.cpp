@@ -133,6 +133,25 @@ TEST_F(TransposeTest, NewAccidentalsAndHighNotesGetRoom)
     Edit().EndOperation();
 }
 
+TEST_F(TransposeTest, TheClefAndTheKeyThatComeBackGetRoom)
+{
+    CMeasure& behind = Measure(1, 2);
+    const auto firstNote = [&] { return behind.CollectVerticalEvents().front(); };
+    firstNote()->SetPosition(0); // as near to the barline as in tight print
+    for (const auto kind : {TransposeOptions::Clef, TransposeOptions::Key}) {
+        TransposeOptions options;
+        options.changeKind = kind;
+        options.clef = CClefChunk::Alto;
+        options.keyChange = 4;
+        const int32_t before = firstNote()->GetLinearX();
+        ASSERT_TRUE(Transpose(options, 0, 1));
+        const int32_t width = 2 * HeadWidth(behind.GetRowLineSpacing(), false); // of a clef, and of four naturals
+        EXPECT_GE(firstNote()->GetLinearX(), before + width) << kind;
+        Edit().EndOperation();
+        History().Undo();
+    }
+}
+
 TEST_F(TransposeTest, EveryKindGivesTheRightSoundWithoutNeedlessAccidentals)
 {
     const std::vector<uint8_t> before = Stored();

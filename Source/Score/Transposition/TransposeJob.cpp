@@ -516,6 +516,22 @@ void TransposeJob::KeepLinesOnStrings()
     }
 }
 
+/// Where the old clef or the old key comes back.
+std::vector<CSystem*> TransposeJob::CollectBarsBehindRange() const
+{
+    std::vector<CSystem*> bars;
+    for (const CMeasure* measure : measures) {
+        const CMeasure* next = measure->GetNextSystemMeasure();
+        if (next == nullptr || Covers(*next) || (!bars.empty() && bars.back() == &next->GetSystem()))
+            continue;
+        const auto& chunks = next->GetChunks();
+        if (next->BeginsKeySignature() ||
+            std::any_of(chunks.begin(), chunks.end(), [](const auto& chunk) { return chunk->tag == tags::Clef; }))
+            bars.push_back(&next->GetSystem());
+    }
+    return bars;
+}
+
 /// The notes have other accidentals, and stand higher or lower than what lies around them.
 void TransposeJob::SpaceAnew()
 {
@@ -538,6 +554,10 @@ void TransposeJob::SpaceAnew()
     }
     if (!pages)
         return;
+    for (CSystem* bar : CollectBarsBehindRange()) {
+        if (std::find(bars.begin(), bars.end(), bar) == bars.end())
+            bars.push_back(bar);
+    }
     LayoutRenewal& layout = pages->GetRenewal();
     layout.ShareRoomInLines(transaction);
     for (CSystem* bar : bars)

@@ -115,6 +115,7 @@ private:
     void CollectStringLines(const CStaff& staff);
     void KeepLinesOnStrings();
     void AdjustStems(const CMeasure& measure);
+    std::vector<CSystem*> CollectBarsBehindRange() const;
     void SpaceAnew();
 
     CEditTransaction& transaction;
