@@ -270,6 +270,7 @@ private:
 
     bool LeavesForCoda(int bar, bool isLastPass);
     void FollowAlSegnoOrCoda(int bar);
+    bool TakeToPassedFine(int bar, Jump jump);
     bool FollowAlFine(int bar);
     int FindEndBeforeTrio(int jump) const;
     void ReplayBeforeTrio(int jump);
@@ -394,11 +395,18 @@ void PlayOrderBuilder::FollowAlSegnoOrCoda(int bar)
     }
 }
 
+/// Many print "D.C." alone, and mean the "Fine" that has been passed.
+bool PlayOrderBuilder::TakeToPassedFine(int bar, Jump jump)
+{
+    const int fine = FindEnd(Jump::Fine, jump == Jump::DaCapo ? firstBar : FindStart(Jump::Segno));
+    return fine != NoBar && fine < bar && coda == NoBar && Take(bar, jump);
+}
+
 /// Returns whether the bar had such a jump; nothing comes after it then.
 bool PlayOrderBuilder::FollowAlFine(int bar)
 {
-    const bool daCapo = Take(bar, Jump::DaCapoAlFine);
-    if (!daCapo && !Take(bar, Jump::DalSegnoAlFine))
+    const bool daCapo = Take(bar, Jump::DaCapoAlFine) || TakeToPassedFine(bar, Jump::DaCapo);
+    if (!daCapo && !Take(bar, Jump::DalSegnoAlFine) && !TakeToPassedFine(bar, Jump::DalSegno))
         return false;
     const int from = daCapo ? firstBar : FindStart(Jump::Segno);
     const int fine = FindEnd(Jump::Fine, from);

@@ -139,6 +139,11 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"A || 3/4 B :| C || D dcFine || 2/4 E", "ABBCDBBCE"},
         {"A :| 3/4 B :| C || D dcFine || 2/4 E", "AABBCDBBCE"},
         {"A B || C dcCoda coda D", "ABCABD"},
+        // "D.C." and "D.S." alone end at a "Fine" that was passed.
+        {"A fine B dc", "ABA"},
+        {"A segno B fine C D ds", "ABCDB"},
+        {"A fine |: B dc :| C", "ABBA"},
+        {"A B dc C fine", "ABAB"},
         // "To Coda" is for the last time.
         {"A toCoda B dc coda C", "ABAC"},
         {"A segno B toCoda C ds coda D", "ABCBD"},
