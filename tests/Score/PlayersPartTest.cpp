@@ -182,6 +182,26 @@ TEST_F(PlayersPartTest, WordsAtTheEndOfALineBeginEarlierThanRunIntoTheMargin)
     EXPECT_GT(tempo.GetPitch(), text.GetPitch());
 }
 
+TEST_F(PlayersPartTest, AFullPageKeepsItsLinesWhenASignOverOneOfThemNeedsRoom)
+{
+    constexpr int Lines = 4;
+    BuildPart(1, Lines, 20000);
+    constexpr int32_t LineHeight = 4 * StaffSpace + 2 * CMeasure::DefaultSpace, Gap = 2 * CMeasure::DefaultSpace;
+    Part().pageSetup = LooseLeaves(20000, Lines * LineHeight + (Lines - 1) * Gap);
+    for (int line = 1; line < Lines; ++line)
+        Bar(line).SetParam(CSystem::TopOffset, Gap);
+    for (int line = 0; line < Lines; ++line) {
+        SCOPED_TRACE(line);
+        ASSERT_EQ(Paginate(), "1 1 1 1");
+        auto& tempo = AddChunk<CTempoSymbolChunk>(Measure(0, line), 8000);
+        tempo.SetPitch(HeightAt(20));
+        const int32_t before = Measure(0, line).GetParam(CMeasure::SpaceAbove);
+        KeepSignsClear(building, Part());
+        EXPECT_GT(Measure(0, line).GetParam(CMeasure::SpaceAbove), before);
+    }
+    EXPECT_EQ(Paginate(), "1 1 1 1");
+}
+
 /// Its word is wider than a narrow bar, and its room an estimate.
 TEST_F(PlayersPartTest, AMetronomeMarkStaysBesideItsWord)
 {

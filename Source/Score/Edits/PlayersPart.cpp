@@ -357,13 +357,30 @@ private:
         if (lacking <= 0)
             return;
         first.SetParamWithUndo(transaction, side, needed);
-        // It takes the room that a filled page has between its lines, so that these stay on it.
-        const SystemLine& line = staffLine.GetSystemLine();
-        const bool isAbove = side == CMeasure::SpaceAbove;
-        CSystem* lower = isAbove ? &line.FirstBar() : line.LastBar().GetNextSystem();
-        const bool isOuter = &staffLine == (isAbove ? line.FirstStaff() : line.LastStaff());
-        if (const int32_t spare = lower == nullptr ? 0 : lower->GetParam(CSystem::TopOffset); isOuter && spare > 0)
-            lower->SetParamWithUndo(transaction, CSystem::TopOffset, std::max(spare - lacking, 0));
+        TakeFromGaps(transaction, lacking);
+    }
+
+    /// A filled page has room between its lines. So these stay on it when one of them grows.
+    void TakeFromGaps(CEditTransaction& transaction, int32_t lacking) const
+    {
+        const SystemLine& own = staffLine.GetSystemLine();
+        std::vector<SystemLine*> lines;
+        for (const auto& line : own.GetPage().GetLines()) {
+            if (!line->IsFirstOnPage())
+                lines.push_back(line.get());
+        }
+        const auto distance = [&](const SystemLine* line) {
+            return std::abs(line->FirstBar().GetIndex() - own.FirstBar().GetIndex());
+        };
+        std::stable_sort(lines.begin(), lines.end(),
+                         [&](const SystemLine* a, const SystemLine* b) { return distance(a) < distance(b); });
+        for (const SystemLine* line : lines) {
+            const int32_t taken = std::clamp(line->FirstBar().GetParam(CSystem::TopOffset), 0, lacking);
+            if (taken > 0)
+                line->FirstBar().SetParamWithUndo(transaction, CSystem::TopOffset,
+                                                  line->FirstBar().GetParam(CSystem::TopOffset) - taken);
+            lacking -= taken;
+        }
     }
 
     void AddNumbersOfRests()
