@@ -78,6 +78,37 @@ TEST_F(PaginationTest, NoBarIsLeftAloneBehindANewPageBreak)
                 }}});
 }
 
+TEST_F(PaginationTest, ANewPageBreakLeavesTheLinesBeforeItTogether)
+{
+    constexpr int BarCount = 300;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    Part().Relayout();
+    const size_t linesOfFirstPage = Part().GetPages()[0]->GetLines().size();
+    CSystem& second = Line(1).FirstBar();
+    while (Part().GetPages()[0]->GetLines().size() == linesOfFirstPage) { // as the user may move it
+        second.SetParam(CSystem::TopOffset, second.GetParam(CSystem::TopOffset) + StaffSpace);
+        Part().Relayout();
+    }
+    const size_t pageCount = Part().GetPages().size();
+    const std::vector<int> lines = FirstBarsOfLines();
+    std::vector<EditCase> edits;
+    for (size_t line = linesOfFirstPage + 1; line < lines.size(); ++line) {
+        edits.push_back({"before a line",
+                         [&, bar = lines[line]] {
+                             SetLayoutBreakWithUndo(edit, Part(), *Bar(bar).GetStartBarline(),
+                                                    CBarlineChunk::BreakPage);
+                         },
+                         [&] {
+                             Part().Relayout();
+                             EXPECT_LE(Part().GetPages().size(), pageCount + 1) << Breaks();
+                         }});
+    }
+    CheckEach(edits);
+}
+
 TEST_F(PaginationTest, BreaksByWidthAndAsTheBarlinesAsk)
 {
     struct Case

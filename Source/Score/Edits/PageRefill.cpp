@@ -293,6 +293,7 @@ void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarline
         RefillAroundBreak(transaction, part, *barline.GetPrecedingBar());
         renewal.RunForOtherLines(transaction);
         KeepSignsClear(transaction, part);
+        SaveLastPage(transaction, part);
     });
 }
 

@@ -98,6 +98,11 @@ std::vector<size_t> CountLinesOfPages(const CPart& part)
     return counts;
 }
 
+int32_t FindFirstBar(const ScorePage& page)
+{
+    return page.GetLines().empty() ? 0 : page.GetLines().front()->FirstBar().GetId();
+}
+
 } // namespace
 
 /// Places all signs and staves of the part anew. That stays in the score.
@@ -493,6 +498,7 @@ struct LayoutRenewal::LayoutBefore
     std::map<int32_t, std::optional<bool>> sides; ///< by the ids of the signs
     ForEachLayoutSetting<NeededBefore> tables;
     std::vector<size_t> linesOfPages;
+    std::vector<int32_t> firstBarsOfPages;    ///< their ids
     std::vector<double> roomsOfBars;          ///< for their notes
     std::map<int32_t, int32_t> feetOfEndings; ///< by the ids of the bars that open their lines
 };
@@ -509,6 +515,8 @@ LayoutRenewal::LayoutRenewal(CPart& part) : part(part), formerPaper(part.pageSet
     fresh.former.Restore();
     part.Paginate(false);
     before->linesOfPages = CountLinesOfPages(part);
+    for (const auto& page : part.GetPages())
+        before->firstBarsOfPages.push_back(FindFirstBar(*page));
     before->titles.emplace(part);
     for (const auto& bar : part.GetSystemManager().GetSystems())
         before->roomsOfBars.push_back(RoomForNotes(*bar));
@@ -575,8 +583,9 @@ void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
     part.Paginate(false);
     const SymbolSides sides = FindSides();
     const FreshLayout fresh(part, sides, before->atHeads, [&] { GiveLastLinesCompany(transaction, part, sides); });
+    const std::vector<size_t> linesOfFreshPages = CountLinesOfPages(part);
     KeepValues([&](const auto& table) { table.Keep(fresh); });
-    KeepLinesOnPages(fresh);
+    KeepLinesOnPages(fresh, linesOfFreshPages);
     Finish(transaction, fresh);
 }
 
@@ -618,39 +627,52 @@ void LayoutRenewal::RunNearby(CEditTransaction& transaction, bool placesNewSigns
 }
 
 /// On a full page, such as a scanned one, a few staves that need more room would push the last line to the next page.
-/// Instead its staves move together, as far as that takes.
-void LayoutRenewal::KeepLinesOnPages(const FreshSigns& fresh) const
+/// Instead its staves move together, as far as that takes. Returns whether the page then holds so many lines.
+bool LayoutRenewal::KeepLinesOnPage(const FreshSigns& fresh, size_t page, size_t firstLine, size_t count) const
 {
     constexpr double SharesOfSpareRoom[] = {0.75, 0.5, 0.25, 0};
+    const auto holdsLines = [&] { return part.GetPages()[page]->GetLines().size() >= count; };
+    if (holdsLines())
+        return true;
+    const std::vector<SystemLine*> lines = part.CollectLines();
+    const int firstBar = lines[firstLine]->FirstBar().GetIndex();
+    const int lastBar = lines[firstLine + count - 1]->LastBar().GetIndex();
+    const LayoutValues kept(part);
+    ValueTable<MeasureParamSetting> heading; // A title may stand above the first staff.
+    for (CMeasure* measure : lines[firstLine]->GetStaffLines().front()->GetMeasures())
+        heading.Add(*measure, CMeasure::SpaceAbove);
+    for (const double share : SharesOfSpareRoom) {
+        MoveTogether<MeasureParamSetting>(kept, *fresh.needed, firstBar, lastBar, share);
+        MoveTogether<BarParamSetting>(kept, *fresh.needed, firstBar, lastBar, share);
+        heading.Restore();
+        part.Paginate(false);
+        if (holdsLines())
+            return true;
+    }
+    kept.Restore();
+    part.Paginate(false);
+    return false;
+}
+
+/// A page that begins where it did keeps its lines. Others get as many as they hold when all is placed anew.
+void LayoutRenewal::KeepLinesOnPages(const FreshSigns& fresh, const std::vector<size_t>& linesOfFreshPages) const
+{
     size_t firstLine = 0;
-    for (size_t page = 0; page < before->linesOfPages.size(); ++page) {
-        const size_t count = before->linesOfPages[page];
-        const auto holdsLines = [&] { return part.GetPages()[page]->GetLines().size() >= count; };
+    for (size_t page = 0; page < part.GetPages().size(); ++page) {
+        const bool hasMoved = page >= before->firstBarsOfPages.size() ||
+                              before->firstBarsOfPages[page] != FindFirstBar(*part.GetPages()[page]);
+        const std::vector<size_t>& counts =
+            hasMoved && !linesOfFreshPages.empty() ? linesOfFreshPages : before->linesOfPages;
         const std::vector<SystemLine*> lines = part.CollectLines();
-        if (page >= part.GetPages().size() || firstLine + count > lines.size())
+        if (page >= counts.size() || firstLine >= lines.size())
             return;
-        if (!holdsLines()) {
-            const int firstBar = lines[firstLine]->FirstBar().GetIndex();
-            const int lastBar = lines[firstLine + count - 1]->LastBar().GetIndex();
-            const LayoutValues kept(part);
-            ValueTable<MeasureParamSetting> heading; // A title may stand above the first staff.
-            for (CMeasure* measure : lines[firstLine]->GetStaffLines().front()->GetMeasures())
-                heading.Add(*measure, CMeasure::SpaceAbove);
-            for (const double share : SharesOfSpareRoom) {
-                MoveTogether<MeasureParamSetting>(kept, *fresh.needed, firstBar, lastBar, share);
-                MoveTogether<BarParamSetting>(kept, *fresh.needed, firstBar, lastBar, share);
-                heading.Restore();
-                part.Paginate(false);
-                if (holdsLines())
-                    break;
-            }
-            if (!holdsLines()) {
-                kept.Restore();
-                part.Paginate(false);
-                return;
-            }
-        }
-        firstLine += count;
+        size_t count = 1;
+        while (count < counts[page] && firstLine + count < lines.size() &&
+               !lines[firstLine + count]->FirstBar().HasForcedBreak())
+            ++count;
+        if (!KeepLinesOnPage(fresh, page, firstLine, count))
+            return;
+        firstLine += part.GetPages()[page]->GetLines().size();
     }
 }
 

@@ -3,7 +3,9 @@
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/PageFormat.h"
 
+#include <cstddef>
 #include <memory>
+#include <vector>
 
 namespace vx {
 
@@ -49,7 +51,8 @@ private:
     void KeepValues(Function keep) const;
     void RunNearby(CEditTransaction& transaction, bool placesNewSigns);
     // For these the part must be paginated.
-    void KeepLinesOnPages(const FreshSigns& fresh) const;
+    bool KeepLinesOnPage(const FreshSigns& fresh, size_t page, size_t firstLine, size_t count) const;
+    void KeepLinesOnPages(const FreshSigns& fresh, const std::vector<size_t>& linesOfFreshPages = {}) const;
     void MakeRoomForEndings() const;
     void Finish(CEditTransaction& transaction, const FreshSigns& fresh, bool placesNewSigns = false);
 
