@@ -1,12 +1,14 @@
 #include "Score/Edits/PlayersPart.h"
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/RehearsalChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/Fermatas.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
@@ -230,6 +232,21 @@ TEST_F(PlayersPartTest, ALetterStaysOverItsTempo)
     ASSERT_EQ(Paginate(), "1");
     KeepSignsClear(building, Line(0));
     EXPECT_GE(StaffSign(letter).GetExtent().bottom, StaffSign(tempo).GetExtent().top + GapBetweenSigns);
+}
+
+TEST_F(PlayersPartTest, AFineStandsOverTheFermataOfThePartThatIsLeft)
+{
+    BuildPart(1, 1, 40000);
+    Part().pageSetup = LooseLeaves(40000, 40000);
+    CDurationChunk& last = *AddNote(Measure(0, 0), MeasureWidth - 2000, duration::Quarter).CollectVoices().front();
+    last.SetFermataWithUndo(building, -1);
+    CBarlineChunk& barline = *Bar(0).GetEndBarline();
+    barline.AddJump(std::make_unique<CJumpChunk>(document.NextObjectId(), CJumpChunk::Fine));
+    CJumpChunk& fine = *barline.GetJumps().front();
+    fine.SetPlace(ExtentOfFermata(last).bottom, 0);
+    ASSERT_EQ(Paginate(), "1");
+    KeepSignsClear(building, Line(0));
+    EXPECT_GE(fine.GetPitch() - SignOf(tags::Jump).below, ExtentOfFermata(last).top + GapBetweenSigns);
 }
 
 TEST_F(PlayersPartTest, ATempoKeepsADistanceFromTheStemsUnderIt)

@@ -29,6 +29,7 @@
 #include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
+#include "Score/Operations/BarlineOperations.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -214,6 +215,7 @@ public:
     /// Lifts those that touch notes or other signs, and gives the staff the room that all needs.
     void KeepClear(CEditTransaction& transaction)
     {
+        KeepJumpsClear(transaction);
         // From the staff outwards, so that a tempo stays under the letter that stood over it.
         const auto placeOf = [](const Row& row) {
             const CMeasureChunk& sign = *row.signs.front();
@@ -282,9 +284,24 @@ private:
             const int32_t barline = x + measure.GetSystemWidth() + jump->GetXOffset();
             const CJumpChunk::Reach width = jump->GetReach();
             if (!jump->IsHidden())
-                AddOther({barline - width.left * staffLine.GetStaffSpace(),
-                          barline + width.right * staffLine.GetStaffSpace(),
-                          jump->GetPitch() - SignOf(tags::Jump).below, jump->GetPitch() + SignOf(tags::Jump).above});
+                jumps.emplace_back(jump.get(), Box{barline - width.left * staffLine.GetStaffSpace(),
+                                                   barline + width.right * staffLine.GetStaffSpace(),
+                                                   jump->GetPitch() - SignOf(tags::Jump).below,
+                                                   jump->GetPitch() + SignOf(tags::Jump).above});
+        }
+    }
+
+    /// They stand over the topmost staff, whose notes may be others now.
+    void KeepJumpsClear(CEditTransaction& transaction)
+    {
+        const bool isTopmost = staffLine.GetSystemLine().FirstVisibleStaff() == &staffLine;
+        for (auto& [jump, box] : jumps) {
+            if (const int32_t lift = isTopmost ? FindLift(box) : 0; lift > 0) {
+                transaction.Run<COpJumpSymbolPos>(*jump, std::pair(jump->GetPitch() + lift, jump->GetXOffset()));
+                box.low += lift;
+                box.high += lift;
+            }
+            AddOther(box);
         }
     }
 
@@ -498,6 +515,7 @@ private:
     const Extent lines;
     Box reach; ///< Of the staff with all that needs room above or below it.
     std::vector<Box> others;
+    std::vector<std::pair<CJumpChunk*, Box>> jumps; ///< each at the end of its bar
     std::vector<Row> rows;
     std::vector<CTextChunk*> headings;
     std::vector<CTextChunk*> underHeadings; ///< The other texts that stand as high.
