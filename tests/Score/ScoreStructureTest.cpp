@@ -30,6 +30,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <numeric>
 #include <random>
 #include <set>
@@ -424,6 +425,32 @@ TEST_F(ScoreStructure, ASlurThatLeadsToAVoiceLeftBehindGoes)
     Read();
     Remove(Layout::Voices, {1});
     EXPECT_TRUE(Build().GetStaff(0)->GetSpanners().empty());
+}
+
+TEST_F(ScoreStructure, NotesOfTwoScoresStandUnderEachOtherOnceTheyAreJoined)
+{
+    const char* music = "1:72 1:74 1:76 1:77 | 1:72 1:74 1:76 1:77 | 1:72 1:74 1:76 1:77";
+    for (const double exponent : {0.8, 1.5}) { // as in print, each in its own way
+        const CSystemManager& source = AddSource("I", 3, {{exponent < 1 ? "Flute" : "Oboe", music}});
+        for (const CMeasure* measure : source.GetStaff(0)->GetMeasures()) {
+            for (CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                event->SetPosition(
+                    int32_t(std::pow(double(event->GetPosition()) / MeasureWidth, exponent) * MeasureWidth));
+        }
+    }
+    Read();
+    Select(Layout::Parts, {1});
+    layout.ConnectSelection(Layout::Parts, layout.GetBoxes(Layout::ScoreParts)[0].id);
+    Remove(Layout::Documents, {1});
+    const CSystemManager& bars = Build();
+    ASSERT_EQ(bars.GetStaffCount(), 2);
+    for (const auto& bar : bars.GetSystems()) {
+        const auto upper = bar->GetMeasure(0)->CollectVerticalEvents(),
+                   lower = bar->GetMeasure(1)->CollectVerticalEvents();
+        ASSERT_EQ(upper.size(), lower.size());
+        for (size_t note = 0; note < upper.size(); ++note)
+            EXPECT_NEAR(upper[note]->GetLinearX(), lower[note]->GetLinearX(), 20) << bar->GetIndex();
+    }
 }
 
 TEST_F(ScoreStructure, WhatStandsBesideTheTitleStaysThereInAPart)

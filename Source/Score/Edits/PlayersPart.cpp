@@ -679,7 +679,12 @@ void SaveLastPage(CEditTransaction& transaction, CPart& part)
     };
     add(*part.GetSystemManager().GetStaves().front(), CMeasure::SpaceAbove);
     add(*part.GetSystemManager().GetStaves().back(), CMeasure::SpaceBelow);
+    std::vector<std::pair<CSystem*, int32_t>> gaps; // between the lines, from which signs take room
+    for (const auto& bar : part.GetSystemManager().GetSystems())
+        gaps.emplace_back(bar.get(), bar->GetParam(CSystem::TopOffset));
     const auto scale = [&](int percent) {
+        for (const auto& [bar, usual] : gaps)
+            bar->SetParamWithUndo(transaction, CSystem::TopOffset, usual);
         for (const auto& [measure, side, usual] : spaces)
             measure->SetParamWithUndo(transaction, side, usual * percent / 100);
         part.Relayout();

@@ -706,6 +706,14 @@ void LayoutRenewal::PutTitlesBack(CEditTransaction& transaction) const
     before->titles->PutBack(transaction, part);
 }
 
+void LayoutRenewal::FillPagesAnew() const
+{
+    for (const auto& bar : part.GetSystemManager().GetSystems())
+        bar->SetParam(CSystem::TopOffset, 0);
+    part.Paginate(false);
+    FillPages(part, FindSides());
+}
+
 void LayoutRenewal::RunWithNewLines(CEditTransaction& transaction)
 {
     std::vector<CSystem*> bars;

@@ -39,6 +39,7 @@ public:
     /// For an edit that leaves the part other paper: also chooses new lines, and the size of staves and words.
     void RunWithNewLines(CEditTransaction& transaction);
     void PutTitlesBack(CEditTransaction& transaction) const; ///< All others do so.
+    void FillPagesAnew() const; ///< Shares out all that the pages have left between their lines. It cannot be undone.
 
     struct FreshSigns;
     struct FreshLayout;

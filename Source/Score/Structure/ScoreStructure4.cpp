@@ -37,6 +37,7 @@
 #include "Score/Transposition/PitchSpelling.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 
 namespace vx {
@@ -699,6 +700,20 @@ bool CScoreStructure4::BuildParts(CScore& score, const CScrStrucDoc& record, CEd
     return true;
 }
 
+/// Whether players meet in a line whose staves have never stood under each other.
+static bool BringsStavesTogether(const CScrStrucScorePart& scorePart)
+{
+    std::map<size_t, const CPart*> sources; // by the movements
+    for (const CScrStrucPart& part : scorePart.parts) {
+        for (size_t movement = 0; movement < part.segments.size(); ++movement) {
+            const CStaff* staff = part.segments[movement].staff;
+            if (staff != nullptr && sources.emplace(movement, &staff->GetPart()).first->second != &staff->GetPart())
+                return true;
+        }
+    }
+    return false;
+}
+
 CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& target, const CScrStrucDoc& record)
 {
     if (!PrepareSources(record))
@@ -725,8 +740,8 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
             return job.IsProgressCancelled() ? Result::Cancelled : Result::Failed;
     }
     score.RelayoutParts();
-    for (const auto& part : score.GetParts())
-        NameInstruments(building, *part);
+    for (const auto& part : score.GetParts()) // Their names take room before the first line.
+        KeepPageTexts(building, *part, [&] { NameInstruments(building, *part); });
     score.RelayoutParts();
     const bool hasOwnLines =
         std::all_of(copies.begin(), copies.end(), [](const auto& copy) { return copy.second.hasOwnLines; });
@@ -736,6 +751,12 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
                part.GetSystemManager().GetNormalStaffCount() < model->GetSystemManager().GetNormalStaffCount();
     };
     for (const auto& part : score.GetParts()) {
+        if (BringsStavesTogether(record.scoreParts[size_t(part->GetIndex())])) {
+            LayoutRenewal layout(*part);
+            KeepPageTexts(building, *part, [&] { layout.RunWithNewLines(building); });
+            layout.FillPagesAnew(); // A title that is back again takes room from the first one.
+            continue;
+        }
         std::optional<LayoutRenewal> distances; // of staves that meet other ones in their lines now
         if (hasOwnLines && hasFewerStaves(*part) && part->GetSystemManager().GetStaffCount() > 1)
             distances.emplace(*part);
