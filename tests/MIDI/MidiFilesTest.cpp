@@ -339,8 +339,8 @@ TEST_F(MidiFilesTest, ASynthesiserHoldsAKeyAsLongAsAnyVoiceHasIt)
         if (line.find("Note_off") != std::string::npos)
             ends.push_back(line.substr(3));
     }
-    EXPECT_THAT(ends,
-                ElementsAre("150, Note_off_c, 0, 62, 40", "400, Note_off_c, 0, 60, 40", "550, Note_off_c, 0, 60, 40"));
+    EXPECT_THAT(ends, ElementsAre("150, Note_off_c, 0, 62, 40", "400, Note_off_c, 0, 60, 40",
+                                  "400, Note_off_c, 0, 60, 40", "550, Note_off_c, 0, 60, 40"));
 }
 
 TEST_F(MidiFilesTest, AMutedInstrumentKeepsItsVolumeInAMidiDocument)

@@ -338,6 +338,18 @@ TEST_F(ScoreToMidiTest, FilesHaveOnlyWhatTheMixerLetsThrough)
     EXPECT_EQ(listKeys(), "60,");
 }
 
+TEST_F(ScoreToMidiTest, FilesHoldANoteThatAnotherVoiceLeavesEarlier)
+{
+    MakeScore(1, 1);
+    WriteShortScore(edit, Manager(), 0, "2:60 2:64 & 1:60");
+    const auto listEnds = [&](bool notated) {
+        const MidiFileOptions options = {1, notated};
+        return LinesOf(RunMidicsv(Save(options)), "Note_off_c");
+    };
+    EXPECT_THAT(listEnds(false), ElementsAre("2, 480, 0, 60, 85", "2, 480, 0, 64, 85", "2, 480, 0, 60, 85"));
+    EXPECT_THAT(listEnds(true), ElementsAre("2, 240, 0, 60, 85", "2, 480, 0, 64, 85", "2, 480, 0, 60, 85"));
+}
+
 TEST_F(ScoreToMidiTest, FilesKeepTheLevelsOfTheMixerWithoutTheBarThatStatedThem)
 {
     MakeScore(1, 2);

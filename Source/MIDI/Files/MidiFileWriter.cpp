@@ -282,20 +282,31 @@ void SortByTime(std::vector<TimedEvent>& events, ValueMode mode)
                      [&](const TimedEvent& a, const TimedEvent& b) { return placeOf(a) < placeOf(b); });
 }
 
-/// Two voices may have the same key. It stays down until both have left it, as when the music is played live.
+/// Two voices may have the same key. It stays down until both have left it, as when the music is played live. The
+/// events must be sorted, and have to be again.
 void HoldSharedKeys(std::vector<TimedEvent>& events)
 {
-    std::map<std::pair<uint32_t, int32_t>, int> voices; // on each key of each channel
-    const auto isHeld = [&](const TimedEvent& timed) {
+    struct Key
+    {
+        int voices = 0;
+        std::vector<TimedEvent*> ends; ///< of those that have left it
+    };
+    std::map<std::pair<uint32_t, int32_t>, Key> keys; // of each channel
+    for (TimedEvent& timed : events) {
         const CMidiNote* ended = timed.GetEndedNote();
         const auto* note = ended != nullptr ? ended : dynamic_cast<const CMidiNote*>(timed.event);
         if (note == nullptr)
-            return false;
-        int& count = voices[{note->GetStatus(), note->GetSoundingKey(note->GetPitch())}];
-        count += ended != nullptr ? -1 : 1;
-        return ended != nullptr && count > 0;
-    };
-    events.erase(std::remove_if(events.begin(), events.end(), isHeld), events.end());
+            continue;
+        Key& key = keys[{note->GetStatus(), note->GetSoundingKey(note->GetPitch())}];
+        key.voices += ended != nullptr ? -1 : 1;
+        if (ended != nullptr)
+            key.ends.push_back(&timed);
+        if (key.voices > 0)
+            continue;
+        for (TimedEvent* end : key.ends)
+            end->time = timed.time;
+        key.ends.clear();
+    }
 }
 
 void WriteTrack(CMidiFileBuffer& file, TrackContents& track, ValueMode mode)
@@ -393,6 +404,12 @@ MidiBytes CMidiFileWriter::WriteBytes(const MidiFileOptions& options)
     const FileChannels channels(midi.GetInstrumentList());
     const MeasureSorting sorting(midi, mode);
     std::vector<TrackContents> tracks = CollectTracks(midi, mode);
+    if (midi.GetScore() != nullptr && !options.notated) {
+        for (TrackContents& track : tracks) {
+            SortByTime(track.events, mode);
+            HoldSharedKeys(track.events);
+        }
+    }
     if (options.format == 0)
         tracks = {Merge(tracks)};
     return WriteTracks(std::move(tracks), options.format, midi.GetDivision(), mode);
