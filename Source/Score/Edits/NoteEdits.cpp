@@ -12,6 +12,7 @@
 #include "Score/Edits/TieSides.h"
 #include "Score/Edits/TiedStems.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/TieSides.h"
 #include "Score/Measure.h"
@@ -259,7 +260,8 @@ CTieChunkData* CNoteBaseChunk::CreateTieTo(CEditTransaction& transaction, CNoteB
 
 bool CNoteChunk::TiesBelow() const
 {
-    return GetStem()->GetNotes().size() > 1 ? TieLiesBelow(*this) : StepOf(position) <= StepOf(NotePositionAt(4));
+    const bool isAlone = GetStem()->GetNotes().size() == 1 && !SharesMeasure(*GetStem());
+    return isAlone ? StepOf(position) <= StepOf(NotePositionAt(4)) : TieLiesBelow(*this);
 }
 
 CTieChunkData* CNoteChunk::TieToNext(CEditTransaction& transaction, CNoteChunk& target, bool hidden)

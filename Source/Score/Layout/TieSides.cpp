@@ -69,6 +69,8 @@ bool HasFreeSideBelow(const CDurationChunk& stem)
 bool TieLiesBelow(const CNoteChunk& note)
 {
     const CStemChunk& stem = *note.GetStem();
+    if (stem.GetNotes().size() == 1 && SharesMeasure(stem))
+        return HasFreeSideBelow(stem);
     if (stem.GetVerticalEvent()->CountVoices(true) > 1)
         return stem.IsStemDown();
     const int twiceAboveMiddle = 2 * stem.IndexOfNote(note) + 1 - static_cast<int>(stem.GetNotes().size());

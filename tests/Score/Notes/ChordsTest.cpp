@@ -620,6 +620,22 @@ TEST_F(ChordsTest, ATieTurnsOnlyWithItsNote)
                {"its own notes, from the middle line", transpose({0, 0, 0}), liesBelow(false)}});
 }
 
+TEST_F(ChordsTest, ATieBendsAwayFromTheOtherVoice)
+{
+    for (const int height : {0, 8}) {
+        for (const int bar : {0, 1}) {
+            Chord({0, bar, 0}, Whole, {height + 2});
+            InsertNote(edit, *GetOrInsertStem(edit, Event({0, bar, 0}), 1, Whole), NotePositionAt(height));
+        }
+        for (const int voice : {0, 1}) {
+            auto& note = static_cast<CNoteChunk&>(*Event({0, 0, 0}).GetVoiceChunk(voice)->GetFirstNote());
+            EXPECT_EQ(note.TieToNextWithUndo(edit, false)->IsBelow(), voice == 1) << height;
+        }
+        for (const int bar : {0, 1})
+            Event({0, bar, 0}).DeleteWithUndo(edit);
+    }
+}
+
 TEST_F(ChordsTest, VoicesAreSplitMergedAndReordered)
 {
     const At at = {0, 0, 8};
