@@ -10,6 +10,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/FormerLines.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
@@ -560,6 +561,33 @@ TEST_F(PaginationTest, BarsThatMayGrowHaveRoomForTheirWordsAtOnceAndInSmallerSta
     EXPECT_EQ(listWidths(), widths) << "They have all that they need.";
     score.ScaleWithUndo(building, 60);
     checkWords("smaller");
+}
+
+TEST_F(PaginationTest, WordsHaveRoomAlsoInBarsThatComeToTheHeadOfALine)
+{
+    constexpr int BarCount = 24;
+    for (const char* word : {"you", "love", "thought", "willows", "thoughtful", "thoughtfully"}) {
+        for (const int period : {2, 3, 4, 5}) {
+            BuildPart(1, BarCount);
+            document.SetPageBool(setting::ConstrainBarWidths, true);
+            Measure(0, 0).SetStartClefWithUndo(building, CClefChunk::Treble);
+            Measure(0, 0).SetKeySignatureWithUndo(building, -4, false);
+            for (int bar = 0; bar < BarCount; ++bar)
+                AddFourQuarters(Measure(0, bar));
+            LayOutNewMusic(building, Part());
+            Paginate();
+            for (int bar = 0; bar < BarCount; ++bar) {
+                for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                    event->SetLyricTextWithUndo(building, 0, bar % period == 0 ? word : "oh", ' ');
+                Measure(0, bar).SelectMeasure();
+            }
+            document.SetPageBool(setting::ConstrainBarWidths, false);
+            ScorePass(building, Part()).RespaceMarkedBars();
+            Paginate();
+            for (int bar = 0; bar < BarCount; ++bar)
+                EXPECT_FALSE(HasCrowdedLyrics(Measure(0, bar), 0)) << word << period << ", " << bar << ": " << Breaks();
+        }
+    }
 }
 
 TEST_F(PaginationTest, WordsNeverTouchWhereverTheyAreTypedAndHoweverLargeTheStavesAre)

@@ -33,6 +33,7 @@
 #include <set>
 #include <string>
 #include <type_traits>
+#include <utility>
 
 namespace vx {
 
@@ -579,14 +580,33 @@ bool ScorePass::RebeamMarked()
     return any;
 }
 
+// The bars of a line share its width, and one that comes to its head shares its own with the clef. So they may need
+// more than they have asked for at first.
 bool ScorePass::RespaceMarkedBars()
 {
-    std::set<const CSystem*> done;
+    constexpr int MostTurns = 5;
+    std::vector<CSystem*> marked;
+    std::set<CPart*> parts;
     for (const CMeasure* measure : measures) {
-        if (measure->IsMeasureSelected() && done.insert(&measure->GetSystem()).second)
-            measure->GetSystem().Respace(transaction);
+        CSystem& bar = measure->GetSystem();
+        if (measure->IsMeasureSelected() && std::find(marked.begin(), marked.end(), &bar) == marked.end()) {
+            marked.push_back(&bar);
+            parts.insert(&bar.GetPart());
+        }
     }
-    return !done.empty();
+    std::vector<int32_t> widths;
+    for (int turn = 0; turn < MostTurns; ++turn) {
+        for (CSystem* bar : marked)
+            bar->Respace(transaction);
+        for (CPart* part : parts)
+            part->Relayout();
+        std::vector<int32_t> now;
+        for (const CSystem* bar : marked)
+            now.push_back(bar->GetNominalWidth());
+        if (std::exchange(widths, now) == now)
+            break;
+    }
+    return !marked.empty();
 }
 
 } // namespace vx
