@@ -2051,6 +2051,11 @@ TEST_F(MusicXml, SignsAreWrittenAsTheyLook)
          "<step>D</step>\\s*<octave>4<"},
         {{words(Lyric(1, "single", "Ah"))},
          "<direction placement=\"above\">\\s*<direction-type>\\s*<words [^>]*>dolce<"},
+        // An echo of the lower voice under notes that the upper one holds.
+        {{Start(1) + half + Backup(2) + Note("C4", 1, "quarter", Lyric(1, "begin", "hon"), 2) +
+          Note("E4", 1, "quarter", Lyric(1, "end", "ey"), 2)},
+         "<voice>2<((?!</note>)[\\s\\S])*<lyric",
+         2},
     };
     for (const auto& row : rows) {
         ASSERT_TRUE(Import(Score({row.measures})));

@@ -305,6 +305,22 @@ TEST_F(TypingTest, TheWordsOfALowerVoiceAreNoSecondVerse)
     EXPECT_EQ(LowerVerses(), "ab|c.d|..|..|e.|fgh|..|..|");
 }
 
+TEST_F(TypingTest, AWordThatIsChangedIsFollowedByTheNotesThatItsVerseIsSungOn)
+{
+    WriteShortScore(Edit(), Bars(), 1, "4:72 4:74 4:76 4:77 & 2:64 2:65 | 4:72 4:74 4:76 4:77 & 2:64 2:65");
+    ShowScore();
+    Choose({PaletteLyric});
+    ClickAt(PointOf(*Event(1, 0, 0).GetVoiceChunk(1)->GetFirstNote()));
+    Type("a b");
+    const QPoint word = View().ToWindow(Context().GetTyping().GetEditor()->GetBox().Center()).ToQPoint();
+    Type(" c d ");
+    PressKey(Qt::Key_Escape);
+    ClickAt(word);
+    PressKey(Qt::Key_A, Qt::ControlModifier);
+    Type("e f ");
+    EXPECT_EQ(LowerVerses().substr(0, 9), "a.e.|f.d.");
+}
+
 TEST_F(TypingTest, AClickIntoTheRowOfAVerseWritesThatOne)
 {
     BeginLyrics();

@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Edits/SungNotes.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
@@ -183,7 +184,7 @@ void MusicXMLExporter::WriteRest(const CDurationChunk& rest, int64_t length, boo
         xml.WriteIntElement("staff", *staff);
     WriteNotations(rest, nullptr, true);
     if (withLyrics)
-        WriteLyrics(*rest.GetVerticalEvent());
+        WriteLyrics(rest);
     xml.EndElement();
 }
 
@@ -216,7 +217,7 @@ void MusicXMLExporter::WriteStemNotes(const CDurationChunk& stem, int64_t length
         WriteBeams(stem);
         WriteNotations(stem, note, first);
         if (withLyrics && first)
-            WriteLyrics(event);
+            WriteLyrics(stem);
         xml.EndElement();
     }
 }
@@ -308,11 +309,14 @@ void MusicXMLExporter::WriteBeams(const CDurationChunk& stem)
     }
 }
 
-void MusicXMLExporter::WriteLyrics(const CVerticalEventChunk& event)
+/// A score has the words of all voices in one place. They go to the first one, but for those that it cannot sing.
+void MusicXMLExporter::WriteLyrics(const CDurationChunk& chunk)
 {
+    const CVerticalEventChunk& event = *chunk.GetVerticalEvent();
     for (int verse = 0; verse < static_cast<int>(event.GetLyrics().size()); ++verse) {
         const LyricSyllable& syllable = event.GetLyrics()[verse];
-        if (syllable.IsEmpty() || IsHeld(syllable))
+        const int first = event.CollectVoices().front()->GetVoice();
+        if (syllable.IsEmpty() || IsHeld(syllable) || FindVoiceOfWords(event, verse, first) != chunk.GetVoice())
             continue;
         const bool continuesWord = current.hyphenatedVerses.erase(verse) != 0;
         const bool wordGoesOn = syllable.separator == LyricSyllable::Hyphen;

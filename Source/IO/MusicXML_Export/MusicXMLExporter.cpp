@@ -521,7 +521,7 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
             if (IsGapOfVisitors(entry))
                 continue;
             WriteForwardBackup(entry.start);
-            WriteVoice(*entry.chunk, entry.length, entry.isFirst);
+            WriteVoice(*entry.chunk, entry.length, true);
             now += entry.length;
         }
     }

@@ -178,7 +178,7 @@ private:
     void WriteHeadKind(const CNoteChunk* head); ///< nothing for a usual one
     void WriteNoteType(const char* element, int32_t durationCode);
     void WriteBeams(const CDurationChunk& stem);
-    void WriteLyrics(const CVerticalEventChunk& event);
+    void WriteLyrics(const CDurationChunk& chunk);
     int FindShownStaff(const CNoteChunk* head) const;
     CString FindInstrumentId(const CNoteChunk& head) const;
 

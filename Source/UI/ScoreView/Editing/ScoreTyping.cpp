@@ -9,6 +9,7 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Drawing/PrintedHeights.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/SungNotes.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/LayoutRenewal.h"
@@ -24,7 +25,6 @@
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/Editing/NoteEdits.h"
-#include "UI/ScoreView/Editing/SungNotes.h"
 #include "UI/ScoreView/Editing/TextInPlace.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
@@ -480,7 +480,7 @@ bool ScoreTyping::OpenSyllable(const ViewPosition& position)
     const Syllable clicked = FindSyllable(position.device);
     if (clicked.event == nullptr)
         return false;
-    TypeBelow(*clicked.event, clicked.verse, 0);
+    TypeBelow(*clicked.event, clicked.verse, FindVoiceOfWords(*clicked.event, clicked.verse));
     if (IsEditingText() && !editor->MouseDown(position.device, true))
         editor->OnKey(position.device.x < editor->GetBox().Center().x ? VirtualKeyHome : VirtualKeyEnd, false);
     return IsEditingText();

@@ -30,5 +30,11 @@ int FindVoiceAt(const CVerticalEventChunk& event, int32_t notePosition);
 
 /// Returns the voice that the words around an event belong to. Where they fit several, it is the given one.
 int FindVoiceOfWords(const CVerticalEventChunk& event, int verse, int voice);
+/// The same for words that were chosen without a note: where they fit several voices, it is the one that has the fewest
+/// other notes between them.
+int FindVoiceOfWords(const CVerticalEventChunk& event, int verse);
+
+/// Whether the word belongs to others alone, who sing an echo or an answer: this voice lacks notes for half of it.
+bool IsSungByOthers(const CVerticalEventChunk& event, int verse, int voice);
 
 } // namespace vx

@@ -1,4 +1,4 @@
-#include "UI/ScoreView/Editing/SungNotes.h"
+#include "Score/Edits/SungNotes.h"
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
@@ -11,6 +11,8 @@
 #include "Score/System.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 namespace vx {
 
@@ -99,6 +101,52 @@ bool IsRepeatedBetween(const CVerticalEventChunk& event, const CVerticalEventChu
     return false;
 }
 
+constexpr int Reach = 16; // events to each side, for what belongs together
+
+/// How well a voice fits the words around an event.
+struct Singer
+{
+    int strangers = 0;    ///< words where it has no note
+    int skippedNotes = 0; ///< notes between words that have none
+};
+
+Singer RateSinger(const CVerticalEventChunk& event, int verse, int voice)
+{
+    Singer rated;
+    for (const bool next : {false, true}) {
+        const CVerticalEventChunk* other = &event;
+        int notes = 0; // since the last word
+        for (int i = 0; i < Reach && other != nullptr; ++i, other = Neighbour(*other, next)) {
+            if (other->GetLyric(verse).IsEmpty()) {
+                notes += IsSungBy(*other, voice);
+                continue;
+            }
+            rated.strangers += CollectSungNotes(*other, voice).empty();
+            rated.skippedNotes += std::exchange(notes, 0);
+        }
+    }
+    return rated;
+}
+
+/// Returns the given voice, or another one with notes there that rates lower.
+template <class Rating>
+int FindBestSinger(const CVerticalEventChunk& event, int voice, Rating rate)
+{
+    std::optional<decltype(rate(voice))> lowest;
+    for (int other = 0; other < CVerticalEventChunk::VoiceCount; ++other) {
+        const CDurationChunk* chunk = event.GetVoiceChunk(other);
+        if (other == voice || chunk == nullptr || !chunk->HoldsNotes())
+            continue;
+        if (!lowest)
+            lowest = rate(voice);
+        if (const auto rating = rate(other); rating < *lowest) {
+            lowest = rating;
+            voice = other;
+        }
+    }
+    return voice;
+}
+
 } // namespace
 
 bool IsSungBy(const CVerticalEventChunk& event, int voice)
@@ -176,26 +224,32 @@ int FindVoiceAt(const CVerticalEventChunk& event, int32_t notePosition)
 
 int FindVoiceOfWords(const CVerticalEventChunk& event, int verse, int voice)
 {
-    constexpr int Reach = 16; // events to each side
-    const auto countStrangers = [&](int singer) {
-        int count = 0;
-        for (const bool next : {false, true}) {
-            const CVerticalEventChunk* other = &event;
-            for (int i = 0; i < Reach && other != nullptr; ++i, other = Neighbour(*other, next))
-                count += !other->GetLyric(verse).IsEmpty() && CollectSungNotes(*other, singer).empty();
-        }
-        return count;
+    return FindBestSinger(event, voice, [&](int singer) { return RateSinger(event, verse, singer).strangers; });
+}
+
+int FindVoiceOfWords(const CVerticalEventChunk& event, int verse)
+{
+    return FindBestSinger(event, 0, [&](int singer) {
+        const Singer rated = RateSinger(event, verse, singer);
+        return std::pair(rated.strangers, rated.skippedNotes);
+    });
+}
+
+bool IsSungByOthers(const CVerticalEventChunk& event, int verse, int voice)
+{
+    int words = 0;
+    int strangers = 0;
+    const auto isSungAt = [&](const CVerticalEventChunk* other) {
+        return other != nullptr && !other->GetLyric(verse).IsEmpty();
     };
-    int fewest = countStrangers(voice);
-    for (int other = 0; other < CVerticalEventChunk::VoiceCount; ++other) {
-        const CDurationChunk* chunk = event.GetVoiceChunk(other);
-        const int count = chunk != nullptr && chunk->HoldsNotes() ? countStrangers(other) : fewest;
-        if (count < fewest) {
-            fewest = count;
-            voice = other;
+    for (const bool next : {false, true}) {
+        const CVerticalEventChunk* other = next ? Neighbour(event, true) : &event;
+        for (int i = 0; i < Reach && isSungAt(other); ++i, other = Neighbour(*other, next)) {
+            ++words;
+            strangers += !IsSungBy(*other, voice);
         }
     }
-    return voice;
+    return strangers > 1 && 2 * strangers >= words;
 }
 
 } // namespace vx
