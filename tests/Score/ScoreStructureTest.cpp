@@ -381,6 +381,29 @@ TEST_F(ScoreStructure, AVoiceThatWaitsForAnotherKeepsItsTimes)
     EXPECT_FALSE(bars.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().front()->GetVoiceChunk(0)->IsHidden());
 }
 
+TEST_F(ScoreStructure, ASingerHasHisRestsAndNoWordsOfAnother)
+{
+    CSystemManager& source = AddSource("I", 2, {{"Men", "1:60 & 4:48 4:50 4:52 4:53 | 1:60"}});
+    for (CVerticalEventChunk* event : source.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents())
+        event->SetLyricTextWithUndo(sources[0]->GetTransaction(), 0, "oh", LyricSyllable::EndOfWord);
+    Read();
+    const auto countWords = [](const CSystemManager& bars) {
+        const std::vector<CVerticalEventChunk*> events = bars.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents();
+        return std::count_if(events.begin(), events.end(),
+                             [](const CVerticalEventChunk* event) { return event->CountLyricLines() > 0; });
+    };
+    const Layout both = layout;
+    Remove(Layout::Voices, {0});
+    const CSystemManager& bass = Build();
+    EXPECT_EQ(ListShortScore(bass, 0), "4:48 4:50 4:52 4:53 | 1:r");
+    EXPECT_EQ(countWords(bass), 4);
+    layout = both;
+    Remove(Layout::Voices, {1});
+    const CSystemManager& baritone = Build();
+    EXPECT_EQ(ListShortScore(baritone, 0), "1:60 | 1:60");
+    EXPECT_EQ(countWords(baritone), 0);
+}
+
 TEST_F(ScoreStructure, APlayerWhoRestsInTheUpbeatWaitsNoLonger)
 {
     for (const bool isEmpty : {false, true}) {

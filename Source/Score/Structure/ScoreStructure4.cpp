@@ -3,6 +3,7 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
@@ -17,6 +18,7 @@
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/SoundingPitch.h"
+#include "Score/Edits/SungNotes.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Edits/WordsForAll.h"
@@ -166,8 +168,10 @@ public:
                 LendSharedSigns(lending, piece);
             else if (WasTopmost(piece))
                 TakeOutSharedSigns(lending, *piece.source);
-            if (HasOtherVoices(*piece.source, piece.voices))
+            if (HasOtherVoices(*piece.source, piece.voices)) {
                 LendPauses(lending, piece);
+                TakeOutWordsOfOthers(lending, piece);
+            }
             CopyPiece(piece);
             lending.CancelOperation();
             progress.AdvanceProgress(1);
@@ -175,6 +179,7 @@ public:
         progress.PopProgressRange();
         CopyLongRests();
         ShowRestsOfHiddenStaves();
+        PutRestsWhereOthersPlay();
         KeepShortBars();
         for (const Piece& piece : pieces) {
             if (piece.firstBar > 0)
@@ -329,6 +334,22 @@ private:
         }
     }
 
+    static void TakeOutWordsOfOthers(CEditTransaction& lending, const Piece& piece)
+    {
+        std::vector<std::pair<CVerticalEventChunk*, int>> words; // with their verses
+        for (const CMeasure* measure : piece.source->GetMeasures()) {
+            for (CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                for (int verse = 0; verse < int(event->GetLyrics().size()); ++verse) {
+                    const auto leavesOut = [&](int voice) { return IsSungByOthers(*event, verse, voice); };
+                    if (std::all_of(piece.voices.begin(), piece.voices.end(), leavesOut))
+                        words.emplace_back(event, verse);
+                }
+            }
+        }
+        for (const auto& [event, verse] : words)
+            event->SetLyricWithUndo(lending, verse, LyricSyllable());
+    }
+
     void CopyPiece(const Piece& piece)
     {
         CStaff& target = *newStaves[piece.staff];
@@ -398,6 +419,24 @@ private:
         for (const auto& [piece, bar] : hidden) {
             const bool needsRest = bars.GetSystem(bar)->GetMultiRestCount() == 0;
             newStaves[piece->staff]->ShowMeasuresWithUndo(transaction, bar, bar, needsRest);
+        }
+    }
+
+    /// A voice that shared its staff had no rest of its own in a bar that it left to others.
+    void PutRestsWhereOthersPlay()
+    {
+        for (const Piece& piece : pieces) {
+            if (!HasOtherVoices(*piece.source, piece.voices))
+                continue;
+            for (const auto& from : piece.source->GetManager().GetSystems()) {
+                const CSystem& bar = *bars.GetSystem(piece.firstBar + from->GetIndex());
+                CMeasure& measure = *bar.GetMeasure(newStaves[piece.staff]->GetIndex());
+                const bool isPlayed = std::any_of(from->GetMeasures().begin(), from->GetMeasures().end(),
+                                                  [](const auto& other) { return other->CountVerticalEvents() > 0; });
+                if (isPlayed && measure.IsVisible() && measure.CountVerticalEvents() == 0 && !measure.RepeatsLast() &&
+                    bar.GetMultiRestCount() == 0)
+                    measure.InsertWholeRest(transaction);
+            }
         }
     }
 
