@@ -952,6 +952,8 @@ TEST_F(InsertToolTest, ASecondVoiceIsWrittenNoteByNote)
          "4:57 4:55 2:57 & 4:48 4:50!"},
         {"between two notes that stand close", Alone, "4:57 4:55 2:57 & 8:48", 1, 4, -2, PaletteNote8th,
          "4:57 4:55 2:57 & 8:48 8:50!"},
+        {"close behind the first of them", Alone, "4:57 4:55 2:57 & 8:48", 0, 4, 5, PaletteNote8th,
+         "4:57 4:55 2:57 & 8:48 8:50!"},
         {"a chord", Alone, "4:57 4:55 2:57", 0, 3, 0, PaletteNoteQuarter, "4:48+57 4:55 2:57"},
         {"both sing the same", InTwoVoices, "4:57 4:55 2:57", 0, -1, 0, PaletteNoteQuarter, "4:57 4:55 2:57 & 4:57!"},
         {"the same, but longer", InTwoVoices, "4:57 4:55 2:57", 0, -1, 3, PaletteNoteHalf, "4:57 4:55 2:57 & 2:57!"},
@@ -981,6 +983,16 @@ TEST_F(InsertToolTest, ASecondVoiceIsWrittenNoteByNote)
         EXPECT_EQ(ListBar(1, 3), row.after);
         UndoBackTo(steps);
     }
+}
+
+TEST_F(InsertToolTest, ANoteBesideANewRestFollowsIt)
+{
+    Put({PaletteRestHalf}, PointOf({1, 3, 0.3, 4}));
+    const QPoint rest = PointOf(*Event(1, 3, 0).GetVoiceChunk(0));
+    const int32_t head = HeadWidth(LineOf(1, 3).GetStaffSpace(), false);
+    const int width = PointOn(LineOf(1, 3), head, 0).x() - PointOn(LineOf(1, 3), 0, 0).x();
+    Put({PaletteNoteHalf}, {rest.x() + width * 9 / 5, PointOf({1, 3, 0, 7}).y()});
+    EXPECT_EQ(ListBar(1, 3), "2:r 2:55");
 }
 
 TEST_F(InsertToolTest, ASecondVoiceEntersLaterUnderAHeldNote)

@@ -47,7 +47,8 @@ const HitItem* ChordUnderNewHead(const StaffLine& line, int32_t x, const HeightO
     return behind != nullptr ? nullptr : chordAt(x + (isAtBarline ? head - place.x : head / 3));
 }
 
-/// The flag of a chord is part of it, but a new head that lies under the flag, beside the others, is the next note.
+/// The flag of a chord is part of it, but a new head that lies under the flag, beside the others, is the next note. So
+/// is one that lies beside a rest.
 bool LiesBehindHeads(const StaffLine& line, int32_t x, const HitItem& item)
 {
     const auto* chord = dynamic_cast<const CStemChunk*>(&item.GetChunk());
@@ -58,6 +59,12 @@ bool LiesBehindHeads(const StaffLine& line, int32_t x, const HitItem& item)
         for (const auto& note : stem->GetNotes()) {
             if (const HitItem* head = note->FindHandleItem(&line))
                 end = std::max(end.value_or(head->right), head->right);
+        }
+    }
+    if (event != nullptr && !end) {
+        for (const CDurationChunk* rest : event->CollectVoices()) {
+            if (const HitItem* symbol = rest->FindHandleItem(&line))
+                end = std::max(end.value_or(symbol->right), symbol->right);
         }
     }
     return end && x - line.GetRect().left > *end + HeadWidth(line.GetStaffSpace(), false) / 2;

@@ -236,7 +236,7 @@ private:
             return;
 
         const auto grace = onTablature ? CVerticalEventChunk::NoGrace : GetActiveGraceKind(palette);
-        if (grace != CVerticalEventChunk::NoGrace ? IsBesideMainChord() : IsAwaitedBeforeClicked())
+        if (grace != CVerticalEventChunk::NoGrace ? IsBesideMainChord() : IsAwaitedBesideClicked())
             PutNoteIntoNewEvent(value, place, grace);
         else if (auto* event = ClickedEvent())
             PutNoteInto(*event, value, place);
@@ -330,9 +330,9 @@ private:
                std::abs(clicked.LikeThat(heightOfNote) - heightOfNote) < EdgeOfHead;
     }
 
-    /// What is put right before a chord joins it, but not when a voice needs that note between this chord and the one
-    /// before.
-    bool IsAwaitedBeforeClicked() const
+    /// What is put right beside a chord joins it, but not when a voice needs that note between this chord and the one
+    /// on that side.
+    bool IsAwaitedBesideClicked() const
     {
         const auto* stem = Clicked<CStemChunk>();
         const auto* event = stem != nullptr ? stem->GetVerticalEvent() : ClickedEvent();
@@ -341,7 +341,8 @@ private:
         if (event == nullptr || !place || place->measure != event->GetMeasure() || line.GetStaff().IsTablature())
             return false;
         const int32_t left = place->measure->GetDrawnX() + place->measure->XOfPosition(event->GetPosition());
-        return x - line.GetRect().left <= left + head / 2 && WaitsBetween(*place->measure, place->position);
+        const int32_t fromHead = x - line.GetRect().left - left;
+        return (fromHead <= head / 2 || fromHead >= head * 5 / 4) && WaitsBetween(*place->measure, place->position);
     }
 
     /// Grace notes lead to a chord, so one whose head would touch it goes right before it.
@@ -434,7 +435,7 @@ private:
                     notes.ChangeRestValue(*left, value);
             return;
         }
-        CVerticalEventChunk* event = ClickedEvent();
+        CVerticalEventChunk* event = IsAwaitedBesideClicked() ? nullptr : ClickedEvent();
         const EditLevel step(transaction, undo::InsertRest);
         if (event == nullptr) // Beside a chord it may lie as far as a head.
             event = FindPause(line.GetStaff().IsTablature() ? context.FindPlaceAt(x)
