@@ -985,6 +985,37 @@ TEST_F(InsertToolTest, ASecondVoiceIsWrittenNoteByNote)
     }
 }
 
+TEST_F(InsertToolTest, TheFirstNoteOfASecondVoiceMayBeThatOfTheFirstOrStandOnItsRest)
+{
+    const struct
+    {
+        const char* name;
+        const char* before;
+        bool isTurned; ///< to its unusual side
+        CommandId symbol;
+        Qt::MouseButton button;
+        const char* after;
+    } cases[] = {
+        {"the stem has been turned", "2:57 2:55", true, PaletteNoteHalf, Qt::LeftButton, "2:57 2:55 & 2:57!"},
+        {"only another click", "2:57 2:55", false, PaletteNoteHalf, Qt::LeftButton, "2:57 2:55"},
+        {"no stem to turn", "1:57", false, PaletteNoteWhole, Qt::RightButton, "1:57 & 1:57"},
+        {"a rest", "4:r 4:57 2:57", false, PaletteNoteQuarter, Qt::RightButton, "4:r 4:57 2:57 & 4:50!"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        const size_t steps = History().UndoCount();
+        WriteShortScore(Edit(), Bars(), 1, std::string("1:r | 1:r | 1:r | ") + row.before);
+        CDurationChunk& first = *Event(1, 3, 0).GetVoiceChunk(0);
+        auto* stem = dynamic_cast<CStemChunk*>(&first);
+        if (stem != nullptr && stem->IsStemDown() == row.isTurned) // It is a high note.
+            stem->FlipStem(Edit());
+        ShowScore();
+        Put({row.symbol}, stem != nullptr ? PointOf(*stem->GetNote(0)) : PointOf(first), row.button);
+        EXPECT_EQ(ListBar(1, 3), row.after);
+        UndoBackTo(steps);
+    }
+}
+
 TEST_F(InsertToolTest, ANoteBesideANewRestFollowsIt)
 {
     Put({PaletteRestHalf}, PointOf({1, 3, 0.3, 4}));

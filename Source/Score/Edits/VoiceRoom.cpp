@@ -763,7 +763,8 @@ CRestChunk* FindRestForNote(const CVerticalEventChunk& event, int32_t notePositi
     const bool hasChords =
         std::any_of(voices.begin(), voices.end(), [](const CDurationChunk* chunk) { return chunk->HoldsNotes(); });
     const bool isExpected = voices.size() == 1 && FindOtherVoiceAt(event) != OtherVoice::None;
-    if (isOfOtherVoice && isExpected)
+    const bool isAlone = voices.size() == 1 && event.GetMeasure()->CountUsedVoices() == 1;
+    if (isOfOtherVoice && (isExpected || isAlone))
         return nullptr;
     // Another voice may pause there without a sign.
     int toOthers = std::numeric_limits<int>::max();

@@ -47,7 +47,7 @@ enum class OtherVoice
 OtherVoice FindOtherVoiceAt(const CVerticalEventChunk& event);
 
 /// Returns the visible rest that a new note at this height takes the place of, or null when it comes beside the others.
-/// One of another voice only takes the place of a rest that lies at its height.
+/// One of another voice only takes the place of a rest that lies at its height, and of none where there is one voice.
 CRestChunk* FindRestForNote(const CVerticalEventChunk& event, int32_t notePosition, bool isOfOtherVoice = false);
 /// Takes the rest out for a chord of that length, and returns its voice. A shorter chord leaves rests behind it.
 int TakePlaceOf(CEditTransaction& transaction, CRestChunk& rest, int32_t length);

@@ -285,19 +285,35 @@ private:
     bool IsOfOtherVoice(const CStemChunk& stem, NoteValue value, int32_t place) const
     {
         const CVerticalEventChunk& event = *stem.GetVerticalEvent();
-        if (!leftButton || stem.IsSelected() || context.WasJustPut(event, x) ||
+        if (stem.IsSelected() || context.WasJustPut(event, x) ||
             GetActiveGraceKind(palette) != CVerticalEventChunk::NoGrace)
             return false;
-        const OtherVoice other = FindOtherVoiceAt(event);
         const CNoteChunk* note = stem.FindNoteAt(place);
+        const bool isSameValue = value.code == stem.GetDurationCode() && value.dots == stem.GetDots();
+        if (!leftButton) // It turns the stem, if there is one.
+            return note != nullptr && isSameValue && value.code < duration::Half && IsOfOnlyVoice(stem);
+        const OtherVoice other = FindOtherVoiceAt(event);
         if (note == nullptr)
             return other != OtherVoice::None && other != OtherVoice::Pauses && value.code == stem.GetDurationCode() &&
                    IsWrittenForTwoSingers(*event.GetMeasure());
         const HitItem* head = note->FindHandleItem(&line);
         const int32_t inLine = x - line.GetRect().left;
         const bool isBeside = head != nullptr && (inLine < head->left || inLine > head->right);
-        const bool isSameValue = value.code == stem.GetDurationCode() && value.dots == stem.GetDots();
-        return other == OtherVoice::IsWritten || (other != OtherVoice::None && (isSameValue || isBeside));
+        return other == OtherVoice::IsWritten ||
+               ((other != OtherVoice::None || HasMadeWay(stem)) && (isSameValue || isBeside));
+    }
+
+    static bool IsOfOnlyVoice(const CStemChunk& stem)
+    {
+        return !stem.GetVerticalEvent()->IsGrace() && stem.GetMeasure()->CountUsedVoices() == 1;
+    }
+
+    /// Whoever has turned a stem to its unusual side expects another voice on the usual one.
+    static bool HasMadeWay(const CStemChunk& stem)
+    {
+        const bool isUsuallyDown = stem.GetMiddle() >= NotePositionAt(4);
+        return IsOfOnlyVoice(stem) && stem.GetDurationCode() >= duration::Half && !stem.HasBeam() &&
+               stem.IsStemDown() != isUsuallyDown;
     }
 
     /// Heads are two steps high, so those who aim at one may come nearer to the next step.
