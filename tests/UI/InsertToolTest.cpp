@@ -985,6 +985,40 @@ TEST_F(InsertToolTest, ASecondVoiceIsWrittenNoteByNote)
     }
 }
 
+TEST_F(InsertToolTest, VoicesThatCrossKeepTheSidesOfTheirStems)
+{
+    const struct
+    {
+        const char* name;
+        std::vector<int> steps; ///< of the second voice, under 8, 7, 6 and 7
+        const char* stems;      ///< of that voice
+    } cases[] = {
+        {"below throughout", {4, 3, 2, 3}, "vvvv"},
+        {"above for one note", {4, 8, 3, 4}, "vvvv"},
+        {"above at first", {9, 4, 3, 4}, "vvvv"},
+        {"from below to far above", {1, 1, 12, 12}, "vv^^"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        const size_t steps = History().UndoCount();
+        WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 2:57 2:57 & 2:45 2:45 | 4:57 4:55 4:53 4:55");
+        ShowScore();
+        std::string stems;
+        for (size_t beat = 0; beat < row.steps.size(); ++beat)
+            Put({PaletteNoteQuarter}, {PointOf(*Event(1, 3, beat).GetVoiceChunk(0)->GetFirstNote()).x(),
+                                       PointOf({1, 3, 0, row.steps[beat]}).y()});
+        for (size_t beat = 0; beat < row.steps.size(); ++beat) {
+            const CDurationChunk* upper = Event(1, 3, beat).GetVoiceChunk(0);
+            const CDurationChunk* lower = Event(1, 3, beat).GetVoiceChunk(1);
+            ASSERT_TRUE(upper != nullptr && lower != nullptr) << beat;
+            EXPECT_NE(upper->IsStemDown(), lower->IsStemDown()) << beat;
+            stems += lower->IsStemDown() ? 'v' : '^';
+        }
+        EXPECT_EQ(stems, row.stems);
+        UndoBackTo(steps);
+    }
+}
+
 TEST_F(InsertToolTest, TheFirstNoteOfASecondVoiceMayBeThatOfTheFirstOrStandOnItsRest)
 {
     const struct

@@ -106,26 +106,125 @@ std::optional<bool> PointsDownWithItsVoice(const CDurationChunk& added)
     return goesByHeight ? std::nullopt : besideOthers;
 }
 
+/// So far apart, a voice has not crossed the other one: it lies there.
+constexpr int32_t MostStepsToCross = 4;
+
+int32_t StepsApart(const CDurationChunk& a, const CDurationChunk& b)
+{
+    return std::max(a.GetBottomNotePosition() - b.GetTopNotePosition(),
+                    b.GetBottomNotePosition() - a.GetTopNotePosition());
+}
+
+/// Two voices where they sing together: the one of a new chord, as far as it goes on to both sides without a gap, and
+/// the other one meanwhile.
+struct VoicesTogether
+{
+    bool isAlone = true;            ///< Nothing else of the own voice is there.
+    int64_t height = 0;             ///< Above 0 when the own voice is the upper one most of the time.
+    std::vector<CStemChunk*> own;   ///< Before the new chord, where both lie so near that they may cross,
+    std::vector<CStemChunk*> other; ///< and what sounds meanwhile.
+};
+
+VoicesTogether FindVoicesAround(const CStemChunk& added, int otherVoice)
+{
+    std::vector<TimedVoice> own;
+    std::vector<TimedVoice> others;
+    int32_t end = 0;
+    bool isReached = false;
+    for (const TimedVoice& timed : TimeVoices(*added.GetMeasure())) {
+        if (timed.chunk->IsHidden())
+            continue;
+        if (timed.chunk->GetVoice() == otherVoice && timed.chunk->HoldsNotes())
+            others.push_back(timed);
+        if (timed.chunk->GetVoice() != added.GetVoice() || (isReached && timed.start > end + TimedVoice::Tolerance))
+            continue;
+        if (timed.start > end + TimedVoice::Tolerance)
+            own.clear();
+        if (timed.chunk->HoldsNotes())
+            own.push_back(timed);
+        end = timed.end;
+        isReached |= timed.chunk == &added;
+    }
+    VoicesTogether found;
+    for (const TimedVoice& one : own) {
+        for (const TimedVoice& other : others) {
+            if (!one.Overlaps(other.start, other.end))
+                continue;
+            const int64_t together = std::min(one.end, other.end) - std::max(one.start, other.start);
+            const bool isAbove = one.chunk->GetBottomNotePosition() > other.chunk->GetTopNotePosition();
+            const int32_t steps = std::max(StepsApart(*one.chunk, *other.chunk), 0);
+            found.height += (isAbove ? steps : -steps) * together;
+            if (one.chunk == &added)
+                continue;
+            found.isAlone = false;
+            if (steps > MostStepsToCross || one.chunk->GetPosition() > added.GetPosition())
+                continue;
+            found.own.push_back(static_cast<CStemChunk*>(one.chunk));
+            found.other.push_back(static_cast<CStemChunk*>(other.chunk));
+        }
+    }
+    return found;
+}
+
+void TurnStems(CEditTransaction& transaction, const std::vector<CStemChunk*>& stems, bool down)
+{
+    for (CStemChunk* stem : stems) {
+        if (stem->GetDurationCode() < duration::Half || stem->IsStemDown() == down)
+            continue;
+        if (!stem->HasBeam())
+            stem->FlipStem(transaction);
+        else if (const auto& beamed = stem->GetBeam()->GetStems(); std::all_of(
+                     beamed.begin(), beamed.end(), [&](const auto* other) { return other->IsStemDown() != down; }))
+            stem->GetBeam()->FlipWithUndo(transaction);
+    }
+}
+
 /// Of two voices that meet, the lower one has its stems down, and all chords of the other one point up; or they would
-/// cross. Returns whether the new chord or rest is the lower one.
+/// cross. Where the voices themselves cross by a few steps each keeps its side. Returns whether the new chord or rest
+/// is the lower one.
 bool TurnOthersAway(CEditTransaction& transaction, const CDurationChunk& added, const std::vector<CStemChunk*>& others)
 {
     const CStemChunk& first = *others.front();
-    const int32_t position = added.GetBottomNotePosition();
-    const bool isOutside = position < first.GetBottomNotePosition() || position > first.GetTopNotePosition();
-    const bool isLower = position <= first.GetTopNotePosition();
-    const bool goesByHeight = isOutside && first.GetVerticalEvent() == added.GetVerticalEvent();
-    const bool down = goesByHeight ? isLower : PointsDownWithItsVoice(added).value_or(isLower);
-    for (CStemChunk* other : others) {
-        if (other->GetDurationCode() < duration::Half || other->IsStemDown() != down)
-            continue;
-        if (!other->HasBeam())
-            other->FlipStem(transaction);
-        else if (const auto& stems = other->GetBeam()->GetStems();
-                 std::all_of(stems.begin(), stems.end(), [&](const auto* stem) { return stem->IsStemDown() == down; }))
-            other->GetBeam()->FlipWithUndo(transaction);
+    const int32_t stepsApart = StepsApart(added, first);
+    const bool isLower = added.GetBottomNotePosition() <= first.GetTopNotePosition();
+    const std::optional<bool> ownSide = PointsDownWithItsVoice(added);
+    bool down = ownSide.value_or(isLower);
+    if (stepsApart > 0 && first.GetVerticalEvent() == added.GetVerticalEvent()) {
+        const auto* stem = dynamic_cast<const CStemChunk*>(&added);
+        const VoicesTogether both = stem == nullptr ? VoicesTogether() : FindVoicesAround(*stem, first.GetVoice());
+        const bool isSecond = added.GetVoice() > first.GetVoice(); // As a rule the upper one is written first.
+        const bool isMostlyLower = both.height == 0 ? isSecond : both.height < 0;
+        down = both.isAlone || stepsApart > MostStepsToCross ? isLower : isMostlyLower;
+        if (ownSide && *ownSide != down && down == isMostlyLower) { // So far they seemed to lie the other way round.
+            TurnStems(transaction, both.own, down);
+            TurnStems(transaction, both.other, !down);
+        }
     }
+    TurnStems(transaction, others, !down);
     return first.GetDurationCode() < duration::Half ? down : !first.IsStemDown();
+}
+
+/// Under the rest of another voice the right button only says that it is one. Returns whether it is the lower one, by
+/// the nearest notes of that voice, or nothing where there is no such rest.
+std::optional<bool> IsLowerBesideRest(const CStemChunk& added)
+{
+    const std::vector<CDurationChunk*> voices = added.GetVerticalEvent()->CollectVoices();
+    const auto rest = std::find_if(voices.begin(), voices.end(), [](const CDurationChunk* chunk) {
+        return chunk->tag == tags::Rest && !chunk->IsHidden();
+    });
+    if (rest == voices.end())
+        return std::nullopt;
+    const CDurationChunk* nearest = nullptr;
+    for (const bool behind : {false, true}) {
+        const CDurationChunk* chunk = *rest;
+        while (chunk != nullptr && !chunk->HoldsNotes())
+            chunk = FindVoiceNeighbour(*chunk, chunk->GetVoice(), behind);
+        if (chunk != nullptr && chunk->GetMeasure() == added.GetMeasure())
+            nearest = chunk;
+    }
+    if (nearest == nullptr)
+        return std::nullopt;
+    return added.GetBottomNotePosition() <= nearest->GetTopNotePosition();
 }
 
 /// Gives it the usual length, or half of that for a grace note. Values without a stem get none.
@@ -249,10 +348,11 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     AddHead(stem, position);
     stem.ChangeDots(transaction, value.dots, false);
 
-    const bool isReversed = reverseStem != palette.HasMode(editmode::StemsReversed);
+    const std::optional<bool> isLowerBesideRest = reverseStem ? IsLowerBesideRest(stem) : std::nullopt;
+    const bool isReversed = !isLowerBesideRest && reverseStem != palette.HasMode(editmode::StemsReversed);
     const auto others = isReversed ? std::vector<CStemChunk*>() : FindChordsOfOtherOfTwo(stem);
-    const bool down = others.empty() ? PointsDownWithItsVoice(stem).value_or(IsUsuallyDown(stem)) != isReversed
-                                     : TurnOthersAway(transaction, stem, others);
+    const bool usualSide = isLowerBesideRest.value_or(PointsDownWithItsVoice(stem).value_or(IsUsuallyDown(stem)));
+    const bool down = others.empty() ? usualSide != isReversed : TurnOthersAway(transaction, stem, others);
     ResetStem(transaction, stem, down);
     event.GetMeasure()->UpdateVoices(transaction);
     FitInvisibleTuplets(transaction, stem);
