@@ -328,10 +328,10 @@ public:
             CMidiTempo::InsertWithUndo(transaction, system.GetFirstMeasure(), time - system.GetStartTime(), tempo);
     }
 
-    void ResumeChannels(ChannelSetter& setter, int32_t time) const
+    void ResumeChannels(ChannelSetter& setter, int32_t start, int32_t time) const
     {
         setter.ResumeEarly(time, earlyStates, early);
-        setter.Resume(time, states);
+        setter.Resume(start, time, states);
     }
 
 private:
@@ -595,7 +595,7 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
     if (isFree && holdsBars && targets.front() != nullptr)
         musicBehind.ResumeTempo(transaction, part, range.end);
     if (isFree && HoldsMusic())
-        musicBehind.ResumeChannels(setter, range.end);
+        musicBehind.ResumeChannels(setter, range.start, range.end);
     return true;
 }
 

@@ -24,14 +24,13 @@ enum class Rank
     EndOfTrack
 };
 
-constexpr int32_t LeastPressedPedal = 64;
-
 Rank RankOfController(const CMidiControlEvent& event)
 {
     const int32_t number = event.GetController();
     if (number == controller::Bank || number == controller::Bank + controller::FirstLowByte)
         return Rank::Setup;
-    return number == controller::Sustain && event.GetValue() < LeastPressedPedal ? Rank::PedalRelease : Rank::Ordinary;
+    return number == controller::Sustain && event.GetValue() < controller::LeastPressedPedal ? Rank::PedalRelease
+                                                                                             : Rank::Ordinary;
 }
 
 /// The rank, the order within it, and whether it is an end that follows its own note.

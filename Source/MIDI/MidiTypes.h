@@ -54,6 +54,7 @@ constexpr int32_t Pan = 10;
 constexpr int32_t Expression = 11;
 constexpr int32_t FirstLowByte = 32; ///< controller n + 32 carries the low seven bits of controller n
 constexpr int32_t Sustain = 64;
+constexpr int32_t LeastPressedPedal = 64; ///< of its values
 constexpr int32_t DataIncrement = 96;
 constexpr int32_t LastParameterNumber = 101;
 constexpr int32_t AllSoundOff = 120;

@@ -396,6 +396,34 @@ TEST_F(MidiBarsTest, TakeTheirControlsBackBehindThem)
     EXPECT_EQ(valueAt(status::ChannelPressure), 0);
 }
 
+/// Or what was struck before them, or in them, would sound on.
+TEST_F(MidiBarsTest, ChangeThePedalWhereItIsDownOnBothSidesOfTheirBarlines)
+{
+    constexpr int Control = 0xB0;
+    Open(MidiComposer()
+             .Track()
+             .Track()
+             .Note(0, 60, 60)
+             .At(480, {Control, controller::Sustain, 127})
+             .Note(480, 60, 62)
+             .Note(960, 60, 64)
+             .At(1400, {Control, controller::Sustain, 0})
+             .Finish());
+    const auto pedals = [&] {
+        std::string text;
+        for (const CMidiTrackEvent* event : Track(1).CollectEvents()) {
+            if (event->Is(status::ControlChange, controller::Sustain))
+                text += std::to_string(event->GetAbsoluteTime()) +
+                        (static_cast<const CMidiControlEvent*>(event)->GetValue() > 0 ? "v " : "^ ");
+        }
+        return text;
+    };
+    Select(480, 960);
+    ASSERT_TRUE(clipboard.CopyPart(Part()));
+    CheckStep([&] { clipboard.Paste(Part(), {960, clipboard.GetFirstTrack(), 1, Mode::MakeRoom}); });
+    EXPECT_EQ(pedals(), "480v 960^ 960v 1440^ 1440v 1880^ ");
+}
+
 /// How far a bend reaches is told by several events together, mostly in the first bar.
 TEST_F(MidiBarsTest, KeepTheParametersOfTheirChannelsWhenTheyAreCleared)
 {

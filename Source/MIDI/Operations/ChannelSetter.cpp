@@ -25,13 +25,41 @@ CMidiInstrument& GetPlayer(CEditTransaction& transaction, const CMidi& midi,
     return InsertMidiInstrumentOp(transaction, {program, port, channel, player != nullptr && player->IsDrum()});
 }
 
-/// At the same time a pedal is first lifted and then pressed, whatever was written last.
-void DeletePedalsAt(CEditTransaction& transaction, const CMidiMeasure& measure, int32_t offset,
-                    const CMidiInstrument::PortAndChannel& channel)
+bool IsDown(const ChannelState& state)
+{
+    const auto pedal = state.GetSettings().find(controller::Sustain);
+    return pedal != state.GetSettings().end() && pedal->second >= controller::LeastPressedPedal;
+}
+
+bool IsPedalOf(const CMidiTrackEvent& event, const CMidiInstrument::PortAndChannel& channel)
+{
+    return event.Is(status::ControlChange, controller::Sustain) && event.GetInstrument() != nullptr &&
+           GetOutputOf(*event.GetInstrument()) == channel;
+}
+
+/// From the start to before the end.
+std::vector<CMidiTrackEvent*> CollectPedals(const CMidiPart& part, const CMidiInstrument::PortAndChannel& channel,
+                                            int32_t start, int32_t end)
+{
+    std::vector<CMidiTrackEvent*> pedals;
+    for (const auto& track : part.GetTracks()) {
+        for (CMidiTrackEvent* event : track->CollectEvents()) {
+            if (event->GetAbsoluteTime() >= start && event->GetAbsoluteTime() < end && IsPedalOf(*event, channel))
+                pedals.push_back(event);
+        }
+    }
+    return pedals;
+}
+
+/// At the same time a pedal is first lifted and then pressed, whatever was written last. So a new press takes the place
+/// of another one, and a new lift that of all that is there.
+void MakeWayForPedal(CEditTransaction& transaction, const CMidiMeasure& measure, int32_t offset,
+                     const CMidiInstrument::PortAndChannel& channel, int32_t value)
 {
     for (CMidiTrackEvent* event : measure.CollectEvents()) {
-        if (event->GetTimeOffset() == offset && event->Is(status::ControlChange, controller::Sustain) &&
-            event->GetInstrument() != nullptr && GetOutputOf(*event->GetInstrument()) == channel)
+        if (event->GetTimeOffset() == offset && IsPedalOf(*event, channel) &&
+            (value < controller::LeastPressedPedal ||
+             static_cast<CMidiControlEvent*>(event)->GetValue() >= controller::LeastPressedPedal))
             event->DeleteWithUndo(transaction);
     }
 }
@@ -123,7 +151,8 @@ void ChannelSetter::Clear(const CMidiInstrument& instrument, int32_t start, int3
     for (const CMidiTrack* track : preferred) {
         for (CMidiTrackEvent* event : track->CollectEvents()) {
             const int32_t time = event->GetAbsoluteTime();
-            if (time >= start && time < end && event->GetInstrument() != nullptr &&
+            const bool isLift = time == liftedAt && IsPedalOf(*event, GetOutputOf(instrument));
+            if (time >= start && time < end && !isLift && event->GetInstrument() != nullptr &&
                 event->GetInstrument()->SameOutput(instrument) &&
                 (SetsChannel(*event) || event->Is(status::ControlChange, controller::Bank)))
                 event->DeleteWithUndo(transaction);
@@ -153,6 +182,7 @@ void ChannelSetter::Open(const ChannelEntrance& entrance, int32_t time, const Ch
 
 void ChannelSetter::LiftPedals(int32_t time)
 {
+    liftedAt = time;
     for (const auto& [channel, state] : GetChannelStatesAt(part, time)) {
         const auto pedal = state.GetSettings().find(controller::Sustain);
         if (pedal != state.GetSettings().end() && pedal->second > 0)
@@ -160,14 +190,32 @@ void ChannelSetter::LiftPedals(int32_t time)
     }
 }
 
-void ChannelSetter::Resume(int32_t time, ChannelStates wanted)
+/// Pressed anew, the pedal does not let the notes before sound on.
+void ChannelSetter::LiftBetween(const CMidiInstrument::PortAndChannel& channel, int32_t time, ChannelState& state)
+{
+    const std::vector<CMidiTrackEvent*> pedals = CollectPedals(part, channel, time, time + 1);
+    if (pedals.empty()) {
+        Change(channel, time, {{controller::Sustain, 0}}, state.GetProgram());
+        state.Set(controller::Sustain, 0);
+    }
+    else if (pedals.size() == 1) { // The music behind presses it itself.
+        InsertMidiControlEventWithUndo(transaction, *pedals.front()->GetMeasure(), pedals.front()->GetInstrument(),
+                                       pedals.front()->GetTimeOffset(), controller::Sustain, 0);
+    }
+}
+
+void ChannelSetter::Resume(int32_t start, int32_t time, ChannelStates wanted)
 {
     ChannelStates now = GetChannelStatesAt(part, time);
     for (const auto& [channel, state] : wanted)
         now.try_emplace(channel);
     const auto firstNotes = FindFirstNotes(part, time);
-    for (const auto& [channel, state] : now)
-        ResumeChannel(channel, time, state, wanted[channel], firstNotes.count(channel) != 0);
+    for (auto& [channel, state] : now) {
+        const bool isHeard = firstNotes.count(channel) != 0;
+        if (isHeard && IsDown(state) && IsDown(wanted[channel]) && !CollectPedals(part, channel, start, time).empty())
+            LiftBetween(channel, time, state);
+        ResumeChannel(channel, time, state, wanted[channel], isHeard);
+    }
 }
 
 void ChannelSetter::ResumeEarly(int32_t time, const ChannelStates& wanted, const EarlyPlayers& early)
@@ -205,8 +253,8 @@ void ChannelSetter::Change(const CMidiInstrument::PortAndChannel& channel, int32
     const int32_t there = std::clamp(time, 0, part.GetEndTime() - 1); // On the last barline it would need a new bar.
     CMidiMeasure& measure = *track->second->GetMeasureInSystem(there);
     const int32_t offset = there - measure.GetSystem().GetStartTime();
-    if (changes.count(controller::Sustain) != 0)
-        DeletePedalsAt(transaction, measure, offset, channel);
+    if (const auto pedal = changes.find(controller::Sustain); pedal != changes.end())
+        MakeWayForPedal(transaction, measure, offset, channel, pedal->second);
     CMidiInstrument& player = GetPlayer(transaction, part.GetMidi(), channel, program);
     for (const auto& [setting, value] : changes)
         Insert(transaction, measure, player, offset, setting, value);

@@ -37,12 +37,13 @@ public:
     /// Leads into pasted bars, from the states of their channel at that time and when its player comes in.
     void Open(const ChannelEntrance& entrance, int32_t time, const ChannelState& now, const ChannelState& early);
     void LiftPedals(int32_t time); ///< where new bars part the music
-    /// Gives the music from a time on the states that it had. Where no note is left, only pedals, bends and the like
-    /// end.
-    void Resume(int32_t time, ChannelStates wanted);
+    /// Gives the music from a time on the states that it had, behind new music from that start on. Where no note is
+    /// left, only pedals, bends and the like end.
+    void Resume(int32_t start, int32_t time, ChannelStates wanted);
     void ResumeEarly(int32_t time, const ChannelStates& wanted, const EarlyPlayers& early); ///< to be called before
 
 private:
+    void LiftBetween(const CMidiInstrument::PortAndChannel& channel, int32_t time, ChannelState& state);
     void ResumeChannel(const CMidiInstrument::PortAndChannel& channel, int32_t time, const ChannelState& now,
                        const ChannelState& wanted, bool isHeard);
     void Change(const CMidiInstrument::PortAndChannel& channel, int32_t time, const ChannelState::Settings& changes,
@@ -52,6 +53,7 @@ private:
     CMidiPart& part;
     std::vector<CMidiTrack*> preferred;
     std::map<CMidiInstrument::PortAndChannel, CMidiTrack*> tracks; ///< that get the events
+    int32_t liftedAt = -1;                                         ///< where the pedals have been lifted
 };
 
 } // namespace vx
