@@ -3876,7 +3876,7 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Tonart Be 7</translation>
     </message>
     <message>
-        <source>palette note 2/1 double whole breve</source>
+        <source>palette note 2/1 double-whole breve</source>
         <translation>Palette Note 2/1 Doppelganze Brevis</translation>
     </message>
     <message>
@@ -3972,7 +3972,7 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Oktavlinie ottava bassa 8vb</translation>
     </message>
     <message>
-        <source>palette rest 2/1 double whole breve</source>
+        <source>palette rest 2/1 double-whole breve</source>
         <translation>Palette Pause 2/1 Doppelganze Brevis</translation>
     </message>
     <message>

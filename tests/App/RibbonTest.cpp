@@ -131,7 +131,8 @@ TEST_F(Ribbon, ArrowsScrollARowThatDoesNotFit)
 TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
 {
     Start({MakeScore("a.enf")});
-    EXPECT_EQ(Search("sharp").size(), 11u);
+    EXPECT_EQ(Search("sharp").size(), 9u);
+    EXPECT_THAT(Search("parenthesis"), testing::ElementsAre(commands::PaletteParenthesis));
     EXPECT_GT(Search("PALETTE").size(), 100u) << "whichever letters are large";
     EXPECT_THAT(Search("1/4"), testing::ElementsAre(commands::PaletteNoteQuarter, commands::PaletteRestQuarter));
     EXPECT_EQ(Search("quarter")[1], commands::PaletteRestQuarter);
@@ -148,6 +149,8 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
                                       {"key signature", commands::PaletteKeyNatural},
                                       {"beam", commands::AutoBeaming},
                                       {"page break", commands::PropertiesTool},
+                                      {"whole rest", commands::PaletteRestWhole},
+                                      {"double whole note", commands::PaletteNoteBreve},
                                       {"format", commands::FormatScore},
                                       {"c", commands::PaletteCommonTime}}) {
         SCOPED_TRACE(typed);

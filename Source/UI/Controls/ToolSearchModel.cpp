@@ -124,7 +124,7 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::PaletteKeyFlat6, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key flat 6")},
     {commands::PaletteKeyFlat7, QT_TRANSLATE_NOOP("CToolSearchModel", "palette signature key flat 7")},
     // Notes, clusters, ties, dots and grace notes
-    {commands::PaletteNoteBreve, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note 2/1 double whole breve")},
+    {commands::PaletteNoteBreve, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note 2/1 double-whole breve")},
     {commands::PaletteNoteWhole, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note 1/1 whole semibreve")},
     {commands::PaletteNoteHalf, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note 1/2 half minim")},
     {commands::PaletteNoteQuarter, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note 1/4 quarter crotchet")},
@@ -154,7 +154,7 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::PaletteOttavaAlta, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex ottava alto octave 8va")},
     {commands::PaletteOttavaBassa, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex ottava basso octave 8vb")},
     // Rests
-    {commands::PaletteRestBreve, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 2/1 double whole breve")},
+    {commands::PaletteRestBreve, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 2/1 double-whole breve")},
     {commands::PaletteRestWhole, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 1/1 whole semibreve")},
     {commands::PaletteRestHalf, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 1/2 half minim")},
     {commands::PaletteRestQuarter, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 1/4 quarter crotchet")},

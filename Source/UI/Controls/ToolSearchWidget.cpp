@@ -46,7 +46,7 @@ enum class Fit
     Part
 };
 
-Fit FitOf(const QModelIndex& tool, const QString& typed)
+Fit FitOfWhole(const QModelIndex& tool, const QString& typed)
 {
     const QString name = tool.data().toString();
     const QString words = QStringLiteral(" %1 ").arg(tool.data(CToolSearchModel::PhraseRole).toString());
@@ -59,6 +59,19 @@ Fit FitOf(const QModelIndex& tool, const QString& typed)
     if (name.startsWith(typed, Qt::CaseInsensitive))
         return Fit::StartOfName;
     return words.contains(word, Qt::CaseInsensitive) ? Fit::AnyWord : Fit::Part;
+}
+
+/// Several words may stand apart in the phrase. Then the one that fits least counts.
+Fit FitOf(const QModelIndex& tool, const QString& typed)
+{
+    Fit fit = FitOfWhole(tool, typed);
+    const QStringList words = typed.split(u' ', Qt::SkipEmptyParts);
+    if (fit == Fit::Part && words.size() > 1) {
+        fit = Fit::Name;
+        for (const QString& word : words)
+            fit = std::max(fit, FitOfWhole(tool, word));
+    }
+    return fit;
 }
 
 bool IsTool(CommandId command)
@@ -101,10 +114,13 @@ public:
 protected:
     bool filterAcceptsRow(int row, const QModelIndex& parent) const override
     {
-        const QString phrase = sourceModel()->index(row, 0, parent).data(CToolSearchModel::PhraseRole).toString();
-        const QStringList words = typed.split(u' ', Qt::SkipEmptyParts);
-        return std::all_of(words.begin(), words.end(),
-                           [&](const QString& word) { return phrase.contains(word, Qt::CaseInsensitive); });
+        const QVariant command = sourceModel()->index(row, 0, parent).data(CToolSearchModel::CommandRole);
+        for (int before = 0; before < row; ++before) {
+            if (sourceModel()->index(before, 0, parent).data(CToolSearchModel::CommandRole) == command &&
+                HasTypedWords(before))
+                return false;
+        }
+        return HasTypedWords(row);
     }
     bool lessThan(const QModelIndex& left, const QModelIndex& right) const override
     {
@@ -117,6 +133,14 @@ protected:
     }
 
 private:
+    bool HasTypedWords(int row) const
+    {
+        const QString phrase = sourceModel()->index(row, 0).data(CToolSearchModel::PhraseRole).toString();
+        const QStringList words = typed.split(u' ', Qt::SkipEmptyParts);
+        return std::all_of(words.begin(), words.end(),
+                           [&](const QString& word) { return phrase.contains(word, Qt::CaseInsensitive); });
+    }
+
     QString typed;
 };
 
