@@ -628,6 +628,26 @@ TEST_F(PaginationTest, WordsNeverTouchWhereverTheyAreTypedAndHoweverLargeTheStav
     }
 }
 
+TEST_F(PaginationTest, WordsMoveApartWhenTheUserWantsMoreBarsInLinesThatHeHasChosen)
+{
+    constexpr int BarCount = 12;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar) {
+        AddFourQuarters(Measure(0, bar));
+        const std::vector<CVerticalEventChunk*> events = Measure(0, bar).CollectVerticalEvents();
+        for (size_t i = 0; i < events.size(); ++i)
+            events[i]->SetLyricTextWithUndo(building, 0, i < 2 ? "thoughtful" : "I", ' ');
+    }
+    LayOutNewMusic(building, Part());
+    for (const int barsPerLine : {1, 3}) {
+        PageRefill(building, Part()).SetBarsPerLine(0, BarCount - 1, barsPerLine);
+        Paginate();
+        EXPECT_EQ(Line(0).GetColumns().size(), size_t(barsPerLine));
+        for (int bar = 0; bar < BarCount; ++bar)
+            EXPECT_FALSE(HasCrowdedLyrics(Measure(0, bar), 0)) << barsPerLine << ", " << bar;
+    }
+}
+
 TEST_F(PaginationTest, LinesThatTheUserHasChosenKeepTheirBarsAsLongAsTheseHaveRoom)
 {
     constexpr int BarCount = 24;

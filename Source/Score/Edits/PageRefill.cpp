@@ -155,14 +155,17 @@ void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)
                 bar->ResizeWithUndo(transaction, width / static_cast<int32_t>(line.size()));
         }
     }
-    const std::vector<CSystem*> crowded = FillCrowdedLines(transaction, part);
+    if (!areOurs) {
+        PaginateWithSigns();
+        if (SpaceTighterBars(transaction, part, lines))
+            renewal.RunNearby(transaction);
+        return;
+    }
+    FillCrowdedLines(transaction, part);
     PaginateWithSigns();
-    for (CSystem* bar : areOurs ? ListBars() : crowded)
+    for (CSystem* bar : ListBars())
         SpaceNaturally(transaction, *bar, true);
-    if (areOurs)
-        renewal.RunForChosenLines(transaction);
-    else if (!crowded.empty())
-        renewal.RunNearby(transaction);
+    renewal.RunForChosenLines(transaction);
 }
 
 /// Returns the lines of that range, each with as many bars as it holds when their notes stand as near as they may.
