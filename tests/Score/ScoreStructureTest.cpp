@@ -508,6 +508,7 @@ TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)
     CSystemManager& source = AddSource("I", 1, {{"Choir", "4:72 4:72 2:72 & 4:64 4:74 4:67 4:r"}});
     CEditTransaction& edit = sources[0]->GetTransaction();
     for (const CVerticalEventChunk* event : source.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents()) {
+        event->GetVoiceChunk(1)->SetFermataWithUndo(edit, 1);
         if (auto* lower = dynamic_cast<CStemChunk*>(event->GetVoiceChunk(1)))
             lower->FlipStem(edit);
         else if (auto* rest = dynamic_cast<CRestChunk*>(event->GetVoiceChunk(1)))
@@ -527,6 +528,7 @@ TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)
     for (const CVerticalEventChunk* event : Build().GetStaff(0)->GetMeasure(0)->CollectVerticalEvents()) {
         const CDurationChunk* chunk = event->GetVoiceChunk(0);
         ASSERT_NE(chunk, nullptr);
+        EXPECT_TRUE(event->IsGrace() || chunk->GetFermata() < 0);
         if (chunk->tag == tags::Rest)
             directions.push_back(chunk->GetTopNotePosition() == NotePositionAt(4) ? "middle" : "aside");
         else

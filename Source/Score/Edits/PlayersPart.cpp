@@ -712,6 +712,8 @@ void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar
         for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
             for (CDurationChunk* chunk : event->CollectVoices()) {
                 chunk->ClearPermanentVoice(transaction);
+                if (chunk->GetFermata() > 0)
+                    chunk->SetFermataWithUndo(transaction, -1);
                 if (auto* rest = dynamic_cast<CRestChunk*>(chunk)) {
                     rest->SetRestPositionWithUndo(transaction, NotePositionAt(4));
                     rest->HideWithUndo(transaction, false); // Beside others, its pauses need not be seen.

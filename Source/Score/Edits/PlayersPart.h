@@ -40,8 +40,8 @@ void CloseUpLines(CEditTransaction& transaction, CPart& part);
 /// paginated, and is again.
 void SaveLastPage(CEditTransaction& transaction, CPart& part);
 
-/// A voice that shared its staff had its stems, rests and ties on one side. Where it is alone in a bar now, they stand
-/// as in any melody.
+/// A voice that shared its staff had its stems, rests, fermatas and ties on one side. Where it is alone in a bar now,
+/// they stand as in any melody.
 void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar, int barCount);
 
 /// A staff that stood among others shared the room above and below it with them. Alone it needs more.
