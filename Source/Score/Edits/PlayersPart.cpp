@@ -31,6 +31,7 @@
 #include "Score/Measure.h"
 #include "Score/Operations/BarlineOperations.h"
 #include "Score/Operations/ChunkOperations.h"
+#include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
