@@ -131,16 +131,17 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
                 end != line.words.end() && BelongTogether(end[-1], *end, room) &&
                 (HasWord(end->Recognized) || (CountLetters(end->Recognized) > 1 && IsKnownWord(end->Recognized)));
             const bool isBarNumber = isBeforeWord && end[-1].Recognized == "a"; // "8 a tempo"
-            if ((isBehindWord || isBarNumber) && IsOctaveLine(phrase.text))     // "repeat 8va" is a direction
+            const bool areNear =
+                std::adjacent_find(first, end, [&](const SymbolResult& left, const SymbolResult& right) {
+                    return right.rect.left - left.rect.right > room;
+                }) == end;
+            // "repeat 8va" is a direction, and an "8" far from an "a" are two fingers.
+            if ((isBehindWord || isBarNumber || !areNear) && IsOctaveLine(phrase.text))
                 continue;
             if ((length == 1 && IsInitial(line.words, size_t(start))) ||
                 (isBehindWord && DeniesNext(first[-1].Recognized)))
                 continue;
             // Words of several directions may resemble another one when they are taken together.
-            const bool areNear =
-                std::adjacent_find(first, end, [&](const SymbolResult& left, const SymbolResult& right) {
-                    return right.rect.left - left.rect.right > room;
-                }) == end;
             const ExpressionRow* const expression = LookupExpression(phrase.text, areNear);
             if (expression != nullptr && expression->kind == ExpressionRow::Jump && length == 1 &&
                 (isBehindWord || (isBeforeWord && !EndsBar(*first, *end)))) // "A Fine Day"

@@ -431,6 +431,13 @@ TEST_F(Interpreter, ShortDirectionsAreWrittenAsTheyArePrintedAndAFineDayIsNoEnd)
     EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("1.2 dynamic 7", "1.1 tempo 9"));
 }
 
+TEST_F(Interpreter, AFingerIsNoOctaveLineWithALetterFarBehindIt)
+{
+    Print(160, "8 a | | | 8 | a");
+
+    EXPECT_THAT(Interpret().expressions, ElementsAre("1.1 octave 5"));
+}
+
 TEST_F(Interpreter, BareStrokesAreLettersOrNumbersAsTheirLineWantsIt)
 {
     Print(20, "II Pompeo");
