@@ -629,7 +629,9 @@ private:
         case What::TimeSign:
             return thing.code;
         case What::Head:
-            return thing.code == SymbolCode::WholeNote ? 97 : thing.code == SymbolCode::FilledNotehead ? 141 : 142;
+            return thing.code == SymbolCode::WholeNote        ? int(SymbolCode::WholeNote)
+                   : thing.code == SymbolCode::FilledNotehead ? int(SymbolCode::FilledHeadAlone)
+                                                              : int(SymbolCode::HollowHeadAlone);
         case What::Note:
             return thing.code;
         case What::BeamedNotes:

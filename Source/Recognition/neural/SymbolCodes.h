@@ -49,6 +49,8 @@ enum : int
     DoubleSharp,
     CommonTime = 125,
     CutTime,
+    FilledHeadAlone = 141, // without a stem
+    HollowHeadAlone = 142, // that of a half note
     PedalDown = 158,
     PedalRelease,
 

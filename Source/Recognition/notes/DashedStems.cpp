@@ -1,7 +1,12 @@
 // Worn print leaves only dashes of thin stems, too short for the search for strokes. But a solid head must have a stem:
-// where one has none, what is printed in line with its side is followed across the gaps.
+// where one has none, what is printed in line with its side is followed across the gaps. Half notes look like letters
+// and accidentals: the networks have to know them. They also have to know a head that has lost all of its stem, and
+// then it gets the one that it must have had.
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+#include "Recognition/notes/NoteheadTests.h"
 #include "Recognition/notes/StemCandidateList.h"
 
 namespace vx {
@@ -42,14 +47,17 @@ public:
         const int left = staff.context.record->xStart, right = staff.context.record->xEnd;
         for (int step = -beyond; step <= steps + beyond; ++step)
             for (int x = left + space; x < right;) {
-                const CRect head = HeadAt(x, StaffStepY(staff.context.LinesAt(x), step));
+                const int y = StaffStepY(staff.context.LinesAt(x), step);
+                const CRect solid = HeadAt(x, y), head = solid.IsEmpty() ? RingAt(x, y) : solid;
                 x = head.IsEmpty() ? x + std::max(space / 3, 1) : head.right + 1;
                 if (head.IsEmpty() || HasWholeStem(head) || staff.owner.NearestStaff(head) != &staff || IsOfSign(head))
                     continue;
                 const Dashes down = Follow(head, true), up = Follow(head, false);
                 const Dashes& best = up.ink > down.ink ? up : down;
-                if (best.ink > 0 && !LeadsThroughText(head, best.stem))
-                    stems.push_back(best.stem);
+                const bool isSolid = !solid.IsEmpty(), hasDashes = best.ink > 0;
+                if ((hasDashes ? !LeadsThroughText(head, best.stem) : !IsInWord(head.Center()) && !HasStemNear(head)) &&
+                    ((isSolid && hasDashes) || IsHeadToNetworks(head, isSolid)))
+                    stems.push_back(hasDashes ? best.stem : LostStem(head));
             }
         return stems;
     }
@@ -59,6 +67,7 @@ private:
     {
         CRect stem;
         int ink = 0; ///< per cent
+        bool meetBeam = false;
     };
 
     /// The box of a solid patch of the size of a head, whose middle lies in that row.
@@ -77,6 +86,28 @@ private:
         if (!column.black || column.Length() < LowestHead * space || column.Length() > HighestChord * space)
             return {};
         return {std::min(upper.start, lower.start), y - space / 2, std::max(upper.end, lower.end), y + space / 2};
+    }
+
+    /// The same for the rim of a half note.
+    CRect RingAt(int x, int y) const
+    {
+        const int dy = std::max(int(RowsFromMiddle * space), int(lineThickness / 2 + 2));
+        const auto rowAt = [&](int row) {
+            const Run first = image.RowRunAt(x, row), left = first.black ? first : image.RowRunAt(first.end, row);
+            if (left.start > x + space / 2 || left.Length() >= NarrowestRow * space)
+                return Span();
+            const Run hole = image.RowRunAt(left.end, row), right = image.RowRunAt(hole.end, row);
+            const int width = right.end - left.start;
+            return hole.Length() < NarrowestRow * space && right.Length() < NarrowestRow * space &&
+                           width >= NarrowestRow * space && width <= WidestRow * space
+                       ? Span{left.start, right.end}
+                       : Span();
+        };
+        const Span upper = rowAt(y - dy), lower = rowAt(y + dy);
+        if (upper.IsEmpty() || lower.IsEmpty() ||
+            std::min(upper.end, lower.end) - std::max(upper.first, lower.first) < LeastInCommon * space)
+            return {};
+        return {std::min(upper.first, lower.first), y - space / 2, std::max(upper.end, lower.end), y + space / 2};
     }
 
     bool IsOfSign(const CRect& head) const
@@ -108,15 +139,28 @@ private:
     {
         CRect around = head;
         around.Grow(2, 0);
-        const auto isWhole = [&](const CLocStem& stem) {
+        return AnyStem([&](const CLocStem& stem) {
             const int above = head.top - stem.stemRect.top, below = stem.stemRect.bottom - head.bottom;
             const bool crosses =
                 std::min(above, below) > 0 && 4 * std::abs(stem.stemRect.Center().x - head.Center().x) <= head.Width();
             return RectsMeet(stem.stemRect, around) && (crosses || std::max(above, below) >= WholeStem * space);
-        };
+        });
+    }
+
+    /// Be it a short one, or that of the next head in a chord.
+    bool HasStemNear(const CRect& head) const
+    {
+        CRect around = head;
+        around.Grow(2, space);
+        return AnyStem([&](const CLocStem& stem) { return RectsMeet(stem.stemRect, around); });
+    }
+
+    template <class Condition>
+    bool AnyStem(Condition condition) const
+    {
         for (int index = 0; index < staff.owner.StaffCount(); ++index) // One between two staves may be the other's.
             if (const auto& stems = staff.owner.StaffData(index).stems;
-                std::any_of(stems.begin(), stems.end(), isWhole))
+                std::any_of(stems.begin(), stems.end(), condition))
                 return true;
         return false;
     }
@@ -126,18 +170,22 @@ private:
     {
         Dashes best;
         const int side = down ? head.left : head.right - 1;
-        for (int x = side - 1; x <= side + 1; ++x)
-            if (const Dashes found = FollowColumn(head, x, down); found.ink > best.ink)
+        for (int x = side - 1; x <= side + 1; ++x) {
+            const Dashes found = FollowColumn(head, x, down, LongestGap);
+            const int length = down ? found.stem.bottom - head.Center().y : head.Center().y - found.stem.top;
+            if (found.ink > best.ink && length >= ShortestStem * space &&
+                found.ink >= (found.meetBeam ? LeastInkToBeam : LeastInk))
                 best = found;
+        }
         return best;
     }
 
-    Dashes FollowColumn(const CRect& head, int x, bool down) const
+    Dashes FollowColumn(const CRect& head, int x, bool down, double longestGap) const
     {
         const int towards = down ? 1 : -1, first = down ? head.bottom : head.top - 1, middle = head.Center().y;
         int rows = 0, rowsToEnd = 0, ink = 0, gap = 0, end = first;
         bool meetsBeam = false;
-        for (int y = first; !meetsBeam && std::abs(y - middle) <= LongestStem * space && gap <= LongestGap * space;
+        for (int y = first; !meetsBeam && std::abs(y - middle) <= LongestStem * space && gap <= longestGap * space;
              y += towards) {
             const Run row = DarkRow(x, y);
             const bool isDash = row.black && row.Length() <= widest;
@@ -151,11 +199,38 @@ private:
         }
         if (meetsBeam)
             end = OuterEdge(x, end, towards);
-        const int percent = rowsToEnd > 0 ? 100 * ink / rowsToEnd : 0;
-        if (std::abs(end - middle) < ShortestStem * space || percent < (meetsBeam ? LeastInkToBeam : LeastInk))
-            return {};
-        return {{x, down ? head.top : end, x + std::max(staff.context.stemWidth, 2), down ? end + 1 : head.bottom},
-                percent};
+        return {StemTo(end, head, x, down), rowsToEnd > 0 ? 100 * ink / rowsToEnd : 0, meetsBeam};
+    }
+
+    CRect StemTo(int end, const CRect& head, int x, bool down) const
+    {
+        return {x, down ? head.top : end, x + std::max(staff.context.stemWidth, 2), down ? end + 1 : head.bottom};
+    }
+
+    /// One of them takes the bars of rests for solid heads, the other the hooks of old quarter rests.
+    bool IsHeadToNetworks(const CRect& head, bool isSolid) const
+    {
+        using namespace trevakin::SymbolCode;
+        if (staff.owner.engine == nullptr)
+            return false;
+        const trevakin::Trevakin& engine = *staff.owner.engine;
+        return engine.RecognizeMusicalSymbol(RectToXYWH(head))->code == (isSolid ? FilledHeadAlone : HollowHeadAlone) &&
+               engine.RecognizeSolidNotehead(NetSquare(head, space)).code == (isSolid ? FilledNotehead : Notehead);
+    }
+
+    /// It led to a beam, or else to where something is left of it, or as most stems do, towards the middle of the
+    /// staff.
+    CRect LostStem(const CRect& head) const
+    {
+        const Dashes below = FollowColumn(head, head.left, true, LongestStem),
+                     above = FollowColumn(head, head.right - 1, false, LongestStem);
+        if (below.meetBeam || above.meetBeam)
+            return below.meetBeam ? below.stem : above.stem;
+        const StaffSegment lines = staff.context.LinesAt(head.Center().x);
+        const bool down =
+            below.ink != above.ink ? below.ink > above.ink : 2 * head.Center().y <= lines.Top() + lines.Bottom();
+        const int length = int(UsualStem * space), middle = head.Center().y;
+        return StemTo(down ? middle + length : middle - length, head, down ? head.left : head.right - 1, down);
     }
 
     Run DarkRow(int x, int y) const

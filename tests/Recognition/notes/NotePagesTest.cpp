@@ -375,7 +375,7 @@ TEST_F(NotePages, UnreadInkIsDoubtfulThatIsLikeANote)
         const char* what;
     } cases[] = {
         {{600, 205, 620, 220}, true, "a head between the lines"},
-        {{600, 182, 620, 200}, true, "a head on the upper one"},
+        {{600, 184, 615, 200}, true, "a narrow head on the upper one"},
         {{600, 300, 616, 345}, true, "a note with its flag below them"},
         {{600, 130, 616, 175}, true, "a note with its flag above them"},
         {{600, 300, 630, 330}, false, "as wide as the letter of a dynamic"},
@@ -513,6 +513,26 @@ TEST_F(NotePages, NotesAreReadOfWhoseStemsWornPrintHasLeftDashes)
     }
     page.Fill({587, 280, 789, 292});
     EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "-3/4 -3/4 2/4 2/4 3/8 3/8 3/8\n");
+}
+
+TEST_F(NotePages, AHeadIsANoteThoughNothingIsLeftOfItsStem)
+{
+    DrawnPage page(1100, 500);
+    page.Staff(100, 1000, 200);
+    page.Fill({100, 200, 103, 280});
+    page.Fill({997, 200, 1000, 280});
+    for (const int x : {200, 300})
+        page.Head({x, 270});
+    for (const int x : {400, 500, 600}) // under one beam, in the middle without a stem
+        page.Head({x, 210});
+    page.Fill({387, 212, 390, 290});
+    page.Fill({587, 212, 590, 290});
+    page.Fill({387, 280, 590, 292});
+    page.Head({750, 250}); // a half note, with its slanting hole
+    for (int row = -5; row <= 5; ++row)
+        page.Erase({746 - row, 250 + row, 754 - row, 251 + row});
+    page.Fill({880, 220, 904, 231}); // a whole rest
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "-3/4 -3/4 3/8 3/8 3/8 -1/2 r/1\n");
 }
 
 TEST_F(NotePages, TheStrokesOfATremoloAreNeitherSmallNotesNorRests)
