@@ -564,6 +564,28 @@ TEST_F(MergeTest, AHeldNoteIsNotDividedWhereItsVoiceGoesOnTooEarlyOnThePaper)
     }
 }
 
+TEST_F(MergeTest, HalfATripletKeepsItsLengthsWhenItIsCopiedOrWhenTheOtherHalfIsReplaced)
+{
+    WriteShortScore(edit, Manager(), 0, "4:60 8t:62 8t:64 8t:65 2:67 | 1:r | 1:r | 1:72");
+    Bar(0).SplitWithUndo(edit, Measure(0, 0).XOfPosition(Measure(0, 0).CollectVerticalEvents().at(2)->GetPosition()));
+    const std::string halves[] = {"4:60 8t:62", "8t:64 8t:65 2:67"};
+    ASSERT_EQ(Bars(0, 0, 2), halves[0] + " | " + halves[1]);
+    std::vector<EditCase> cases;
+    for (const int bar : {0, 1}) {
+        const auto expectIn = [=](int where, const std::string& music) {
+            return
+                [=] { EXPECT_EQ(Bars(0, where, 1).substr(0, music.size()), music) << bar; }; // A short bar is marked.
+        };
+        const auto copied = expectIn(3, halves[bar]);
+        cases.push_back({"as a bar", [=] { CopyBars(bar, bar, {0}), PasteBars(3, true); }, copied});
+        cases.push_back({"as a measure",
+                         [=] { CopyBars(bar, bar, {0}), clipboard.PasteMeasures(Measure(0, 3), edit, true); }, copied});
+        cases.push_back({"replaced", [=] { CopyBars(4, 4, {0}), PasteBars(bar, false, true); },
+                         expectIn(1 - bar, halves[1 - bar])});
+    }
+    CheckEach(cases);
+}
+
 TEST_F(MergeTest, ABarWithoutATimeSignatureLastsNoLongerWhenItIsCut)
 {
     WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65");
