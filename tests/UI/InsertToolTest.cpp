@@ -985,6 +985,24 @@ TEST_F(InsertToolTest, ASecondVoiceIsWrittenNoteByNote)
     }
 }
 
+TEST_F(InsertToolTest, AThirdBesideAHeadOfFinishedMusicIsAChordOnBothSides)
+{
+    for (const bool isFinished : {true, false}) {
+        for (const bool down : {true, false}) {
+            const size_t steps = History().UndoCount();
+            WriteShortScore(Edit(), Bars(), 1,
+                            std::string("1:52 | 1:52 | 4:52 4:52 2:52 | 1:") + (isFinished ? "52 | 1:52 | 1:52" : "r"));
+            if (Stem(1, 2, 1).IsStemDown() != down)
+                Stem(1, 2, 1).FlipStem(Edit());
+            ShowScore();
+            Put({PaletteNoteQuarter}, {PointOf(*Stem(1, 2, 1).GetNote(0)).x(), PointOf({1, 2, 0, down ? 7 : 3}).y()});
+            EXPECT_EQ(Event(1, 2, 1).CountVoices(), isFinished ? 1 : 2) << down;
+            EXPECT_EQ(Event(1, 2, 1).CollectNotes().size(), 2u) << down;
+            UndoBackTo(steps);
+        }
+    }
+}
+
 TEST_F(InsertToolTest, VoicesThatCrossKeepTheSidesOfTheirStems)
 {
     const struct

@@ -129,6 +129,14 @@ bool IsWrittenForTwoSingers(const CMeasure& measure)
     return !isComplete || MoveAlike(noteCounts);
 }
 
+bool IsFinishedForOneVoice(const CMeasure& measure)
+{
+    const CMeasure* before = measure.GetPrevSystemMeasure();
+    const bool endsPiece = measure.GetNextSystemMeasure() == nullptr && before != nullptr && HasNotes(*before);
+    return CountVisibleVoices(measure) == 1 && (endsPiece || IsFinishedAfter(measure)) && !StandsAmongVoices(measure) &&
+           !IsWrittenForTwoSingers(measure);
+}
+
 StemsBesideVoices::StemsBesideVoices(const CMeasure& measure) : measure(measure)
 {
     if (measure.GetStaff().IsTablature())

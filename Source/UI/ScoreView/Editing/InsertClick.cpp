@@ -238,6 +238,8 @@ private:
         const auto grace = onTablature ? CVerticalEventChunk::NoGrace : GetActiveGraceKind(palette);
         if (grace != CVerticalEventChunk::NoGrace ? IsBesideMainChord() : IsAwaitedBesideClicked())
             PutNoteIntoNewEvent(value, place, grace);
+        else if (auto* chord = FindTouchedChord(value, place))
+            notes.AddHead(*chord, place);
         else if (auto* event = ClickedEvent())
             PutNoteInto(*event, value, place);
         else if (auto* stem = Clicked<CStemChunk>())
@@ -266,6 +268,20 @@ private:
         }
         const bool isThere = !places.empty() && StaffFlagOf(places.begin()->second) != PositionOnOwnStaff;
         return isThere ? std::optional(places.begin()->second) : std::nullopt;
+    }
+
+    /// A head right above or below others, no more than a third away, touches them and looks like one of their chord.
+    /// In finished music it is, also on the side where there is no stem.
+    CStemChunk* FindTouchedChord(NoteValue value, int32_t place) const
+    {
+        const auto* event = ClickedEvent();
+        if (event == nullptr || !leftButton || event->CountVoices() != 1 || event->CollectStems().empty())
+            return nullptr;
+        CStemChunk& stem = *event->CollectStems().front();
+        const int32_t steps = std::max(place - stem.GetTopNotePosition(), stem.GetBottomNotePosition() - place);
+        const bool isSameValue =
+            value.code == stem.GetDurationCode() && (value.dots == 0 || value.dots == stem.GetDots());
+        return steps > 0 && steps <= 2 && isSameValue && IsFinishedForOneVoice(*event->GetMeasure()) ? &stem : nullptr;
     }
 
     /// Beside the heads of a chord, also along its stem, another one of the same value joins them. Any other value
