@@ -4,6 +4,8 @@
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/PageTexts.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Layout/Fingerings.h"
@@ -265,6 +267,58 @@ TEST_F(ScannedLinesTest, FingersStandBeyondTheBowingOfTheirChordInTheirOrder)
     EXPECT_GE(outer->GetPitch() + ReachOfText(*outer).bottom, inner->GetPitch() + ReachOfText(*inner).top);
     EXPECT_GE(words->GetPitch() + ReachOfText(*words).bottom, outer->GetPitch() + ReachOfText(*outer).top);
     EXPECT_EQ(title->GetPitch(), printed.back());
+}
+
+TEST_F(ScannedLinesTest, MusicThatGrowsLeavesTheCopyrightItsPlace)
+{
+    for (int bar = 0; bar < 2 * BarsPerLine; ++bar)
+        Measure(0, bar).SetParam(CMeasure::SpaceBelow, 7 * StaffSpace);
+    CTextChunk& text = *CTextChunk::Insert(building, Measure(0, 2 * BarsPerLine), 4000);
+    text.SetTextDataWithUndo(building, {"Copyright 1890", 0});
+    text.SetPitchWithUndo(building, HeightAt(-9));
+    Part().Relayout();
+    const ScorePage& page = *Part().FirstPage();
+    ASSERT_EQ(FindFoot(page).size(), 1U);
+    const int32_t top = FindFoot(page).front().box.top;
+    edit.BeginOperation(undo::Transpose);
+    LayoutRenewal renewal(Part());
+    for (int bar = 0; bar < 3 * BarsPerLine; ++bar) {
+        for (const CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+            static_cast<CNoteChunk*>(event->CollectNotes().front())
+                ->SetPositionWithUndo(edit, NotePositionAt(15), true);
+    }
+    renewal.Run(edit);
+    edit.EndOperation();
+    EXPECT_EQ(Paginate(), "4 4 4 | 4 4");
+    ASSERT_EQ(FindFoot(*Part().FirstPage()).size(), 1U);
+    EXPECT_NEAR(FindFoot(*Part().FirstPage()).front().box.top, top, StaffSpace / 2);
+    const SystemLine& last = Line(2);
+    EXPECT_LE(last.GetStaffLineY(*last.LastStaff()) + last.LastStaff()->GetHeight() + 2 * StaffSpace, top);
+}
+
+TEST_F(ScannedLinesTest, ADynamicFollowsNotesThatWithdraw)
+{
+    CMeasure& measure = Measure(0, 1);
+    auto* low = static_cast<CNoteChunk*>(measure.CollectVerticalEvents()[0]->CollectNotes().front());
+    low->SetPositionWithUndo(building, NotePositionAt(-8), true);
+    CMeasureChunk& forte = *CSimpleMeasureChunk::InsertWithUndo(building, measure, tags::Dynamic, CDynaSymbolChunk::F,
+                                                                measure.CollectVerticalEvents()[0]->GetPosition());
+    const auto placeUnder = [&](int32_t nearer) {
+        forte.SetPitchWithUndo(building, HeightAt(-12));
+        LayoutRenewal(Part()).RunForNewSigns(building);
+        forte.SetPitchWithUndo(building, forte.GetPitch() + nearer);
+    };
+    for (const int32_t nearer : {Steps(-2), 0, Steps(1)}) { // than the program has it
+        placeUnder(nearer);
+        const int32_t before = forte.GetPitch();
+        edit.BeginOperation(undo::Transpose);
+        LayoutRenewal renewal(Part());
+        low->SetPositionWithUndo(edit, NotePositionAt(4), true);
+        renewal.Run(edit);
+        EXPECT_GE(forte.GetPitch(), before + Steps(6)) << nearer;
+        edit.EndOperation();
+        history.Undo();
+    }
 }
 
 TEST_F(ScannedLinesTest, SignsStayAtTheirNotesWhenBarsGetMuchWider)

@@ -676,6 +676,16 @@ PlacesOfTitles::PlacesOfTitles(const CPart& part)
     }
 }
 
+int32_t PlacesOfTitles::FindTopOfFoot(int page) const
+{
+    int32_t top = INT32_MAX;
+    for (const auto& [text, place] : feet) {
+        if (place.page == page)
+            top = std::min(top, place.corner.y);
+    }
+    return top;
+}
+
 /// The line that holds a head or a foot may have gone to another page. A movement takes its title along.
 void PlacesOfTitles::ReturnToPages(CEditTransaction& transaction, const CPart& part) const
 {

@@ -309,8 +309,14 @@ public:
             if constexpr (IsSign) {
                 const int32_t distance = former[i].value - before->needed;
                 const bool isText = former[i].object->tag == tags::Text; // It may stand anywhere.
-                if (isScanned && !isText && FindOutwards<Setting>(former[i].which, former[i].value) * distance >= 0) {
+                const int outwards = FindOutwards<Setting>(former[i].which, former[i].value);
+                if (isScanned && !isText && outwards * distance >= 0) {
                     ValueTable<Setting>::Set(former[i], needed + distance);
+                    continue;
+                }
+                // One that was printed nearer than the program has it follows notes that withdraw.
+                if (isScanned && !isText && outwards * needed < outwards * former[i].value) {
+                    ValueTable<Setting>::Set(former[i], needed);
                     continue;
                 }
             }
@@ -632,7 +638,7 @@ bool LayoutRenewal::KeepLinesOnPage(const FreshSigns& fresh, size_t page, size_t
 {
     constexpr double SharesOfSpareRoom[] = {0.75, 0.5, 0.25, 0};
     const auto holdsLines = [&] { return part.GetPages()[page]->GetLines().size() >= count; };
-    if (holdsLines())
+    if (holdsLines() && !ReachesFoot(fresh, *part.GetPages()[page]))
         return true;
     const std::vector<SystemLine*> lines = part.CollectLines();
     const int firstBar = lines[firstLine]->FirstBar().GetIndex();
@@ -646,12 +652,28 @@ bool LayoutRenewal::KeepLinesOnPage(const FreshSigns& fresh, size_t page, size_t
         MoveTogether<BarParamSetting>(kept, *fresh.needed, firstBar, lastBar, share);
         heading.Restore();
         part.Paginate(false);
-        if (holdsLines())
+        if (holdsLines() && (share == 0 || !ReachesFoot(fresh, *part.GetPages()[page])))
             return true;
     }
     kept.Restore();
     part.Paginate(false);
     return false;
+}
+
+/// Whether the last line of a scanned page needs the place of the copyright or of what else stands at the foot.
+bool LayoutRenewal::ReachesFoot(const FreshSigns& fresh, const ScorePage& page) const
+{
+    const int32_t foot = before->titles->FindTopOfFoot(page.GetIndex());
+    if (foot == INT32_MAX || !part.pageSetup.FollowsScan())
+        return false;
+    const SystemLine& line = *page.GetLines().back();
+    const StaffLine& staff = *line.LastStaff();
+    int32_t needed = 0;
+    for (const auto& row : fresh.needed->Of<MeasureParamSetting>().GetRows()) {
+        if (row.object == &staff.FirstMeasure() && row.which == CMeasure::SpaceBelow)
+            needed = row.value;
+    }
+    return line.GetStaffLineY(staff) + staff.GetHeight() + needed > foot;
 }
 
 /// A page that begins where it did keeps its lines. Others get as many as they hold when all is placed anew.

@@ -9,6 +9,8 @@
 
 namespace vx {
 
+class ScorePage;
+
 /// Keeps the signs, the curves and the staves of a part at their distances while an edit moves its notes:
 ///
 ///     LayoutRenewal renewal(part);      // looks which of them stand as the program places them
@@ -52,6 +54,7 @@ private:
     void KeepValues(Function keep) const;
     void RunNearby(CEditTransaction& transaction, bool placesNewSigns);
     // For these the part must be paginated.
+    bool ReachesFoot(const FreshSigns& fresh, const ScorePage& page) const;
     bool KeepLinesOnPage(const FreshSigns& fresh, size_t page, size_t firstLine, size_t count) const;
     void KeepLinesOnPages(const FreshSigns& fresh, const std::vector<size_t>& linesOfFreshPages = {}) const;
     void MakeRoomForEndings() const;
