@@ -1619,6 +1619,17 @@ TEST_F(ImportedPages, ASlurToTheOtherStaffCutsThroughNoOtherVoice)
     EXPECT_EQ(count, BarCount);
 }
 
+TEST_F(ImportedPages, TheNumberOfATupletStaysWithTheLowerOfTwoSingers)
+{
+    const auto note = [](const Text& pitch, const Text& ends) {
+        return Note(pitch, 2, "eighth", Triplet() + Tag("stem", "down") + ends, 2);
+    };
+    Import({Start(6, Time("1", 4)) + Note("C5", 6, "quarter", Tag("stem", "up") + Lyric(1, "single", "Oh")) +
+            Backup(6) + note("F4", Notations(Tag("tuplet type='start'"))) + note("G4", "") +
+            note("A4", Notations(Tag("tuplet type='stop'")))});
+    EXPECT_LT(LayoutValues(Part()).Of<TupletHeightSetting>().GetRows().at(0).value, HeightAt(0));
+}
+
 TEST_F(ImportedPages, TheNumberOfATupletStaysOutsideOfBothHands)
 {
     const auto note = [](const Text& pitch, int staff, const Text& beam, const Text& tuplet = "") {

@@ -288,7 +288,7 @@ private:
     }
 
     /// Returns whether the tuplet should lie below its notes, as long as nobody has told its side: away from the staff
-    /// to which some of them lead, or else at their stems.
+    /// to which some of them lead, or else at their stems. Words drive it above a single voice.
     bool LiesBelow(const CTupletChunkData& tuplet) const
     {
         const std::vector<CDurationChunk*>& chords = tuplet.GetCovered();
@@ -298,7 +298,7 @@ private:
                 }))
                 return otherStaff == PositionOnStaffAbove;
         }
-        return HasMostStemsDown(tuplet) && !IsSung(*chords.front()->GetMeasure());
+        return HasMostStemsDown(tuplet) && (SharesMeasure(*chords.front()) || !IsSung(*chords.front()->GetMeasure()));
     }
 
     /// On the side that it was given, or else where it has room. A number without a bracket stands at its notes.
