@@ -139,6 +139,7 @@ public:
     void SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPageSetup& setup, bool keepLineBreaks);
     void ScalePageSetup(CEditTransaction& transaction, int percent);
     void ResetIndents(CEditTransaction& transaction, int32_t firstIndent);
+    /// The gaps that fill the pages make way for it. It paginates.
     void SetSpacing(CEditTransaction& transaction, int32_t linePadding, int32_t spaceAbove, int32_t spaceBelow);
     void SetStaffLineSpacing(CEditTransaction& transaction, int32_t staffSpace);
     void RespaceAllBars(CEditTransaction& transaction); ///< in Layout/BarSpacer.cpp

@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/FormerLines.h"
@@ -17,6 +18,7 @@
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/LayoutFixture.h"
 #include "Score/StaffBracketing.h"
+#include "Score/WithFonts.h"
 
 #include <random>
 
@@ -474,6 +476,88 @@ TEST_F(PaginationTest, PagesStayEvenlyFilledWhereBarsComeAndGo)
             }
         }
     }
+}
+
+class FullPages : public WithFonts, public PaginationTest
+{};
+
+TEST_F(FullPages, StayFullAfterSmallEdits)
+{
+    constexpr int BarCount = 70;
+    constexpr double LeastShare = 0.6; // of a page before the last one
+    std::mt19937 random;
+    const auto below = [&](unsigned limit) { return static_cast<int>(random() % limit); };
+    for (const int staffCount : {1, 2, 3, 4, 5}) {
+        BuildPart(staffCount, BarCount);
+        Part().pageSetup = LooseLeaves(60000, 6000 + 18000 * staffCount);
+        for (int bar = 0; bar < BarCount; ++bar) {
+            for (int staff = 0; staff < staffCount; ++staff) {
+                for (int beat = 0; beat < 4; ++beat)
+                    AddNote(Measure(staff, bar), 4000 + beat * 7000, duration::Quarter, below(11) - 1, building);
+                if (below(4) == 0) {
+                    CTextChunk& words = *CTextChunk::Insert(building, Measure(staff, bar), 4000);
+                    words.SetTextDataWithUndo(building, TextData("dolce", 5));
+                    words.SetPitch(HeightAt(11 + below(6)));
+                }
+            }
+        }
+        LayOutNewMusic(building, Part());
+        Paginate();
+        const size_t pageCount = Part().GetPages().size();
+        ASSERT_GT(pageCount, 1U);
+        const auto check = [&](const std::string& name) {
+            Paginate();
+            const auto& pages = Part().GetPages();
+            EXPECT_LE(pages.size(), pageCount) << name;
+            for (size_t i = 0; i + 1 < pages.size(); ++i)
+                EXPECT_GT(pages[i]->GetUsedHeight(), LeastShare * pages[i]->GetContentHeight()) << name << " on " << i;
+        };
+        for (int bar = 0; bar < BarCount; bar += 7) {
+            const std::string name = std::to_string(staffCount) + " staves, bar " + std::to_string(bar);
+            {
+                const EditLevel step(edit, undo::InsertFermata);
+                LayoutRenewal signs(Part());
+                Measure(below(unsigned(staffCount)), bar)
+                    .CollectVerticalEvents()[1]
+                    ->CollectVoices()
+                    .front()
+                    ->SetFermataWithUndo(edit, below(2) == 0 ? 1 : -1);
+                signs.RunNearby(edit);
+            }
+            check("a fermata, " + name);
+            history.Undo();
+            for (const auto& measure : Bar(bar).GetMeasures())
+                measure->SelectMeasure();
+            {
+                const EditLevel step(edit, undo::Properties);
+                Part().DeleteSelection(edit);
+            }
+            check("a bar less, " + name);
+            history.Undo();
+        }
+    }
+}
+
+TEST_F(PaginationTest, TheGapsThatFillAPageMakeWayForOtherDistances)
+{
+    constexpr int BarCount = 40;
+    BuildPart(1, BarCount);
+    Part().pageSetup = LooseLeaves(30000, 30000);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    const std::string before = Paginate();
+    const int32_t gap = Line(1).FirstBar().GetParam(CSystem::TopOffset);
+    ASSERT_GT(gap, 8);
+    const auto addPadding = [&](int32_t length) {
+        Part().SetSpacing(building, Bar(0).GetParam(CSystem::LineSpacing) + length,
+                          Measure(0, 0).GetParam(CMeasure::SpaceAbove), Measure(0, 0).GetParam(CMeasure::SpaceBelow));
+    };
+    addPadding(gap / 4);
+    EXPECT_EQ(Paginate(), before);
+    EXPECT_LT(Line(1).FirstBar().GetParam(CSystem::TopOffset), gap);
+    addPadding(2 * gap);
+    EXPECT_NE(Paginate(), before);
 }
 
 TEST_F(PaginationTest, LinesThatTheUserHasChosenStayWhereABarIsInserted)

@@ -1,6 +1,7 @@
 // Undoable edits of the way a part lies on its pages.
 
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
@@ -250,6 +251,7 @@ void CPart::SetSpacing(CEditTransaction& transaction, int32_t linePadding, int32
             measure->SetParamWithUndo(transaction, CMeasure::SpaceBelow, spaceBelow);
         }
     }
+    ShareGapsOfPages(transaction, *this);
 }
 
 void CPart::SetStaffLineSpacing(CEditTransaction& transaction, int32_t staffSpace)

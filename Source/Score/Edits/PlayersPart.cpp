@@ -15,6 +15,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/BarNumbers.h"
 #include "Score/Drawing/PageSymbols.h"
+#include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Instruments/InstrumentTable.h"
@@ -234,7 +235,9 @@ public:
             }
             row.box.low += lift;
             row.box.high += lift;
-            reach.high = std::max(reach.high, row.box.high);
+            // Within a line those that stay have found room, perhaps between what stands under the staff above.
+            if (lift > 0 || !keepsNotes || staffLine.GetSystemLine().GetStaffLines().front().get() == &staffLine)
+                reach.high = std::max(reach.high, row.box.high);
             others.push_back(row.box);
         }
         if (const int32_t foot = FindFinalFootOfEndings(staffLine);
@@ -371,34 +374,8 @@ private:
     {
         const int32_t needed = (reach + GapBetweenSigns) * staffLine.GetStaffSpace() / Steps(2);
         CMeasure& first = staffLine.FirstMeasure(); // The others are ready to begin the next line.
-        const int32_t lacking = needed - first.GetParam(side);
-        if (lacking <= 0)
-            return;
-        first.SetParamWithUndo(transaction, side, needed);
-        TakeFromGaps(transaction, lacking);
-    }
-
-    /// A filled page has room between its lines. So these stay on it when one of them grows.
-    void TakeFromGaps(CEditTransaction& transaction, int32_t lacking) const
-    {
-        const SystemLine& own = staffLine.GetSystemLine();
-        std::vector<SystemLine*> lines;
-        for (const auto& line : own.GetPage().GetLines()) {
-            if (!line->IsFirstOnPage())
-                lines.push_back(line.get());
-        }
-        const auto distance = [&](const SystemLine* line) {
-            return std::abs(line->FirstBar().GetIndex() - own.FirstBar().GetIndex());
-        };
-        std::stable_sort(lines.begin(), lines.end(),
-                         [&](const SystemLine* a, const SystemLine* b) { return distance(a) < distance(b); });
-        for (const SystemLine* line : lines) {
-            const int32_t taken = std::clamp(line->FirstBar().GetParam(CSystem::TopOffset), 0, lacking);
-            if (taken > 0)
-                line->FirstBar().SetParamWithUndo(transaction, CSystem::TopOffset,
-                                                  line->FirstBar().GetParam(CSystem::TopOffset) - taken);
-            lacking -= taken;
-        }
+        if (first.GetParam(side) < needed)
+            first.SetParamWithUndo(transaction, side, needed);
     }
 
     void AddNumbersOfRests()
@@ -606,10 +583,12 @@ void KeepSignsClear(CEditTransaction& transaction, CPart& part)
     if (part.pageSetup.FollowsScan())
         return;
     part.Paginate(false);
+    const LinesOnPages lines(part);
     for (const SystemLine* line : part.CollectLines()) {
         for (const auto& staffLine : line->GetStaffLines())
             SignsAboveStaff(*staffLine, false, true).KeepClear(transaction);
     }
+    lines.Keep(transaction);
     part.Relayout();
 }
 

@@ -9,6 +9,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Layout/BeamPlacement.h"
@@ -39,6 +40,7 @@
 #include <cstdlib>
 #include <functional>
 #include <map>
+#include <numeric>
 #include <optional>
 #include <set>
 #include <type_traits>
@@ -108,12 +110,13 @@ int32_t FindFirstBar(const ScorePage& page)
 /// Places all signs and staves of the part anew. That stays in the score.
 struct LayoutRenewal::FreshSigns
 {
+    /// The pages should keep so many lines.
     FreshSigns(CPart& part, const SymbolSides& sides, const SignsAtHeads& atHeads,
-               const std::function<void()>& chooseLines = {})
+               const std::vector<size_t>& linesOfPages, const std::function<void()>& chooseLines = {})
         : former(part), sharedDynamics(part)
     {
         atHeads.PutBack(part);
-        PlaceSymbolHeights(part, sides);
+        PlaceSymbolHeights(part, sides, linesOfPages);
         if (chooseLines)
             chooseLines();
         sharedDynamics.Follow();
@@ -129,8 +132,8 @@ struct LayoutRenewal::FreshSigns
 struct LayoutRenewal::FreshLayout : FreshSigns
 {
     FreshLayout(CPart& part, const SymbolSides& sides, const SignsAtHeads& atHeads,
-                const std::function<void()>& chooseLines = {})
-        : FreshSigns(part, sides, atHeads, chooseLines)
+                const std::vector<size_t>& linesOfPages, const std::function<void()>& chooseLines = {})
+        : FreshSigns(part, sides, atHeads, linesOfPages, chooseLines)
     {
         part.Paginate(false);
         FillPages(part, sides);
@@ -515,12 +518,12 @@ LayoutRenewal::LayoutRenewal(CPart& part) : part(part), formerPaper(part.pageSet
     before = std::make_unique<LayoutBefore>(part);
     ForEachSide(
         part, [&](const CScoreObject& sign, std::optional<bool> below) { before->sides.emplace(sign.GetId(), below); });
-    const FreshLayout fresh(part, FindSides(), before->atHeads);
+    before->linesOfPages = CountLinesOfPages(part);
+    const FreshLayout fresh(part, FindSides(), before->atHeads, before->linesOfPages);
     const LayoutValues placed(part);
     std::apply([&](auto&... table) { (table.Note(fresh, placed, before->atHeads), ...); }, before->tables);
     fresh.former.Restore();
     part.Paginate(false);
-    before->linesOfPages = CountLinesOfPages(part);
     for (const auto& page : part.GetPages())
         before->firstBarsOfPages.push_back(FindFirstBar(*page));
     before->titles.emplace(part);
@@ -576,10 +579,12 @@ void LayoutRenewal::KeepValues(Function keep) const
 void LayoutRenewal::Run(CEditTransaction& transaction)
 {
     part.Paginate(false);
-    const FreshLayout fresh(part, FindSides(), before->atHeads);
+    const bool hasSameHeight = part.pageSetup.GetPageFormat(0).height == formerPaper.height;
+    const FreshLayout fresh(part, FindSides(), before->atHeads,
+                            hasSameHeight ? before->linesOfPages : std::vector<size_t>());
     const bool isScanned = part.pageSetup.FollowsScan();
     KeepValues([&](const auto& table) { table.Keep(fresh, isScanned); });
-    if (part.pageSetup.GetPageFormat(0).height == formerPaper.height)
+    if (hasSameHeight)
         KeepLinesOnPages(fresh);
     Finish(transaction, fresh);
 }
@@ -588,7 +593,10 @@ void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
 {
     part.Paginate(false);
     const SymbolSides sides = FindSides();
-    const FreshLayout fresh(part, sides, before->atHeads, [&] { GiveLastLinesCompany(transaction, part, sides); });
+    const size_t lineCount = std::accumulate(before->linesOfPages.begin(), before->linesOfPages.end(), size_t{0});
+    const bool hasSameLines = part.CollectLines().size() == lineCount;
+    const FreshLayout fresh(part, sides, before->atHeads, hasSameLines ? before->linesOfPages : std::vector<size_t>(),
+                            [&] { GiveLastLinesCompany(transaction, part, sides); });
     const std::vector<size_t> linesOfFreshPages = CountLinesOfPages(part);
     KeepValues([&](const auto& table) { table.Keep(fresh); });
     KeepLinesOnPages(fresh, linesOfFreshPages);
@@ -598,7 +606,7 @@ void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
 void LayoutRenewal::RunForChosenLines(CEditTransaction& transaction)
 {
     part.Paginate(false);
-    const FreshLayout fresh(part, FindSides(), before->atHeads);
+    const FreshLayout fresh(part, FindSides(), before->atHeads, {});
     KeepValues([&](const auto& table) { table.Keep(fresh); });
     Finish(transaction, fresh);
 }
@@ -611,7 +619,7 @@ void LayoutRenewal::RunNearby(CEditTransaction& transaction, bool placesNewSigns
 {
     part.Paginate(false);
     const SymbolSides sides = FindSides();
-    const FreshSigns fresh(part, sides, before->atHeads);
+    const FreshSigns fresh(part, sides, before->atHeads, before->linesOfPages);
     KeepValues([&](const auto& table) { table.KeepUnreached(fresh, placesNewSigns); });
     if (ShareRoomBetweenStaves(part, fresh.former, *fresh.needed, before->linesOfPages))
         part.Paginate(false);
@@ -714,11 +722,13 @@ void LayoutRenewal::MakeRoomForEndings() const
 
 void LayoutRenewal::Finish(CEditTransaction& transaction, const FreshSigns& fresh, bool placesNewSigns)
 {
+    const LinesOnPages lines(part);
     before->looseSigns.GiveWay(part, placesNewSigns);
     MakeRoomForEndings();
     fresh.sharedDynamics.Follow();
     fresh.former.MakeUndoable(transaction);
     PutTitlesBack(transaction);
+    lines.Keep(transaction);
     part.Relayout();
 }
 

@@ -14,11 +14,15 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 #include <vector>
 
 namespace vx {
 
 namespace {
+
+/// What two lines keep free between them on a page that has lost a little room. Each has its half.
+constexpr RoomOfStaves TightestLines = {Steps(4), Steps(0.5)};
 
 /// How far the contents of a line reach beyond its outermost staff, in layout units, from the left margin to the right.
 using Skyline = std::array<int32_t, 256>;
@@ -64,7 +68,8 @@ int32_t FindWidestGap(const SystemLine& line)
 }
 
 /// Returns how much nearer two lines may stand, because what is high in one does not meet what is low in the other.
-int32_t FindOverlap(const SystemLine& upper, const SystemLine& lower, const std::vector<StaffObstacles>& obstacles)
+int32_t FindOverlap(const SystemLine& upper, const SystemLine& lower, const std::vector<StaffObstacles>& obstacles,
+                    RoomOfStaves least = UsualStaves)
 {
     constexpr int32_t Most = 8; // staff spaces
     const StaffLine& above = *upper.GetStaffLines().back();
@@ -76,9 +81,9 @@ int32_t FindOverlap(const SystemLine& upper, const SystemLine& lower, const std:
     const Skyline down = FindSkyline(upper, above, obstacles[above.GetStaffIndex()], true);
     const Skyline up = FindSkyline(lower, below, obstacles[below.GetStaffIndex()], false);
     const int32_t space = std::max(above.GetStaffSpace(), below.GetStaffSpace());
-    int32_t needed = 2 * space * LeastSpace / Steps(2);
+    int32_t needed = 2 * space * least.betweenLines / Steps(2);
     for (size_t i = 0; i < down.size(); ++i)
-        needed = std::max(needed, down[i] + up[i] + 2 * space * GapBetweenSigns / Steps(2));
+        needed = std::max(needed, down[i] + up[i] + 2 * space * least.betweenSigns / Steps(2));
     const int32_t taken =
         above.FirstMeasure().GetParam(CMeasure::SpaceBelow) + below.FirstMeasure().GetParam(CMeasure::SpaceAbove);
     return std::clamp(taken - needed, 0, Most * space);
@@ -140,19 +145,41 @@ bool AreLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_t l
 /// height that saves, or 0 when it would not be enough, or would leave the lines too near to each other: then they
 /// stay.
 int64_t MakeRoom(const std::vector<SystemLine*>& lines, size_t first, size_t last,
-                 const std::vector<StaffObstacles>& obstacles, int64_t missing, int64_t& lackingBefore)
+                 const std::vector<StaffObstacles>& obstacles, int64_t missing, int64_t& lackingBefore,
+                 double leastApart = 1.1)
 {
     const ValueTable<MeasureParamSetting> former = RememberSpaces(lines, first, last);
     const int64_t formerlyLacking = lackingBefore;
     int64_t saved = 0;
     for (const RoomOfStaves& tighter : TighterStaves) {
         saved += CloseUpEach(lines, first, last, obstacles, tighter, lackingBefore);
-        if (saved >= missing && AreLinesApart(lines, first, last, saved - missing, 1.1))
+        if (saved >= missing && AreLinesApart(lines, first, last, saved - missing, leastApart))
             return saved;
     }
     former.Restore();
     lackingBefore = formerlyLacking;
     return 0;
+}
+
+/// The same for a page that had all these lines before an edit. Where the staves of each have nothing to give, the
+/// lines themselves move together.
+int64_t MakeRoomAsBefore(const std::vector<SystemLine*>& lines, size_t first, size_t last,
+                         const std::vector<StaffObstacles>& obstacles, int64_t missing, int64_t& lackingBefore)
+{
+    if (const int64_t saved = MakeRoom(lines, first, last, obstacles, missing, lackingBefore, 0))
+        return saved;
+    int64_t saved = 0;
+    std::vector<int32_t> offsets;
+    for (size_t i = first + 1; i <= last; ++i) {
+        const int32_t offset = lines[i]->FirstBar().GetParam(CSystem::TopOffset);
+        offsets.push_back(std::min(offset, -FindOverlap(*lines[i - 1], *lines[i], obstacles, TightestLines)));
+        saved += offset - offsets.back();
+    }
+    if (saved < missing)
+        return 0;
+    for (size_t i = first + 1; i <= last; ++i)
+        lines[i]->FirstBar().SetParam(CSystem::TopOffset, offsets[i - first - 1]);
+    return saved;
 }
 
 /// Where the lines of a page would not stand out, their staves move together, but not so far that the next line would
@@ -180,11 +207,14 @@ int64_t SetLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_
 } // namespace
 
 void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& lines,
-                         const std::vector<StaffObstacles>& obstacles)
+                         const std::vector<StaffObstacles>& obstacles, const std::vector<size_t>& formerLineCounts)
 {
     constexpr double Little = 0.05;                            // of the page's height
     constexpr int32_t Much = 6 * CMeasure::DefaultLineSpacing; // more than needed between two lines
     const auto& pages = part.GetPages();
+    std::set<size_t> openedPage; // before the edit
+    for (size_t i = 0, first = 0; i < formerLineCounts.size(); first += formerLineCounts[i++])
+        openedPage.insert(first);
     size_t page = 0;
     size_t firstOfPage = 0;
     int64_t used = 0;
@@ -203,7 +233,9 @@ void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& line
             const auto gaps = static_cast<int64_t>(std::max<size_t>(i - firstOfPage, 2)) - 1;
             const bool isWanted =
                 static_cast<double>(missing) < Little * static_cast<double>(room) && room - used > gaps * Much;
-            const int64_t saved = isWanted ? MakeRoom(lines, firstOfPage, i, obstacles, missing, lackingBefore) : 0;
+            int64_t saved = isWanted ? MakeRoom(lines, firstOfPage, i, obstacles, missing, lackingBefore) : 0;
+            if (saved == 0 && openedPage.count(firstOfPage) != 0 && openedPage.count(i) == 0)
+                saved = MakeRoomAsBefore(lines, firstOfPage, i, obstacles, missing, lackingBefore);
             used -= saved;
             opensPage = saved == 0;
         }

@@ -135,17 +135,18 @@ void KeepNotes(const CSystem& bar, std::vector<StaffObstacles>& knownNotes)
     }
 }
 
-void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
+void PlaceSymbolHeights(CPart& part, const SymbolSides& sides, const std::vector<size_t>& linesOfPages)
 {
     {
         const CSystemManager::UpdatePause pause(part.GetSystemManager());
         for (const auto& bar : part.GetSystemManager().GetSystems())
             PlaceStems(*bar);
     }
-    PlaceHeightsAtStems(part, sides);
+    PlaceHeightsAtStems(part, sides, {}, linesOfPages);
 }
 
-void PlaceHeightsAtStems(CPart& part, const SymbolSides& sides, const std::vector<StaffObstacles>& knownNotes)
+void PlaceHeightsAtStems(CPart& part, const SymbolSides& sides, const std::vector<StaffObstacles>& knownNotes,
+                         const std::vector<size_t>& linesOfPages)
 {
     CSystemManager& manager = part.GetSystemManager();
     {
@@ -174,7 +175,7 @@ void PlaceHeightsAtStems(CPart& part, const SymbolSides& sides, const std::vecto
         }
         ShrinkToPage(*line, room);
     }
-    CloseUpLinesOfPages(part, lines, obstacles);
+    CloseUpLinesOfPages(part, lines, obstacles, linesOfPages);
 }
 
 void CentreBeamsOnPages(CPart& part, const SymbolSides& sides)

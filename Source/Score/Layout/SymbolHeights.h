@@ -3,6 +3,7 @@
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/StaffObstacles.h"
 
+#include <cstddef>
 #include <vector>
 
 namespace vx {
@@ -17,11 +18,13 @@ void KeepNotes(const CSystem& bar, std::vector<StaffObstacles>& knownNotes);
 
 /// For a part that is paginated and spaced, in new music and after edits, when all its stems are placed: gives beams,
 /// tuplets, slurs, signs and lyrics their heights, and each staff of each line the spaces that all this needs. Paginate
-/// again afterwards. What KeepNotes has found is given by staff, or nothing.
-void PlaceHeightsAtStems(CPart& part, const SymbolSides& sides, const std::vector<StaffObstacles>& knownNotes = {});
+/// again afterwards. What KeepNotes has found is given by staff, or nothing. After an edit that keeps all bars in their
+/// lines, the pages keep so many of these as they had, if they can.
+void PlaceHeightsAtStems(CPart& part, const SymbolSides& sides, const std::vector<StaffObstacles>& knownNotes = {},
+                         const std::vector<size_t>& linesOfPages = {});
 
 /// The same for all stems and what is at them.
-void PlaceSymbolHeights(CPart& part, const SymbolSides& sides);
+void PlaceSymbolHeights(CPart& part, const SymbolSides& sides, const std::vector<size_t>& linesOfPages = {});
 
 /// Puts the beams that lead from one staff to another halfway between the two, as these stand on the filled pages, and
 /// the signs beside them again. The staves keep their spaces.

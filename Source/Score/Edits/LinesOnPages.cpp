@@ -1,0 +1,83 @@
+#include "Score/Edits/LinesOnPages.h"
+
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Part.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <map>
+#include <utility>
+
+namespace vx {
+
+LinesOnPages::LinesOnPages(CPart& part) : part(part)
+{
+    for (const auto& page : part.GetPages())
+        lineCounts.push_back(page->GetLines().size());
+}
+
+void LinesOnPages::Keep(CEditTransaction& transaction) const
+{
+    part.Paginate(false);
+    size_t firstLine = 0;
+    for (size_t page = 0; page < std::min(lineCounts.size(), part.GetPages().size()); ++page) {
+        if (part.GetPages()[page]->GetLines().size() < lineCounts[page] && !KeepOnPage(transaction, page, firstLine))
+            return;
+        firstLine += lineCounts[page];
+    }
+}
+
+/// Returns whether the page has its lines again. Otherwise their gaps are what they were.
+bool LinesOnPages::KeepOnPage(CEditTransaction& transaction, size_t page, size_t firstLine) const
+{
+    constexpr int Shares[] = {95, 90, 80, 60, 40, 20, 0}; // per cent of the gaps
+    const std::vector<SystemLine*> lines = part.CollectLines();
+    std::vector<std::pair<CSystem*, int32_t>> gaps;
+    for (size_t i = firstLine + 1; i < std::min(firstLine + lineCounts[page], lines.size()); ++i) {
+        CSystem& bar = lines[i]->FirstBar();
+        if (const int32_t gap = bar.GetParam(CSystem::TopOffset); gap > 0)
+            gaps.emplace_back(&bar, gap);
+    }
+    if (gaps.empty())
+        return false;
+    const auto narrow = [&](int share) {
+        for (const auto& [bar, gap] : gaps)
+            bar->SetParamWithUndo(transaction, CSystem::TopOffset, gap * share / 100);
+        part.Paginate(false);
+    };
+    for (const int share : Shares) {
+        narrow(share);
+        if (part.GetPages()[page]->GetLines().size() >= lineCounts[page])
+            return true;
+    }
+    narrow(100);
+    return false;
+}
+
+void ShareGapsOfPages(CEditTransaction& transaction, CPart& part)
+{
+    std::map<const CSystem*, int32_t> gaps;
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        if (const int32_t gap = bar->GetParam(CSystem::TopOffset); gap > 0) {
+            gaps.emplace(bar.get(), gap);
+            bar->SetParamWithUndo(transaction, CSystem::TopOffset, 0);
+        }
+    }
+    part.Paginate(false);
+    for (const auto& page : part.GetPages()) {
+        int64_t wanted = 0;
+        for (const auto& line : page->GetLines())
+            wanted += line->IsFirstOnPage() ? 0 : gaps[&line->FirstBar()];
+        const int64_t free = std::max(page->GetContentHeight() - page->GetHeaderHeight() - page->GetUsedHeight(), 0);
+        for (const auto& line : page->GetLines()) {
+            if (const int64_t gap = line->IsFirstOnPage() ? 0 : gaps[&line->FirstBar()]; gap > 0)
+                line->FirstBar().SetParamWithUndo(transaction, CSystem::TopOffset,
+                                                  static_cast<int32_t>(gap * std::min(free, wanted) / wanted));
+        }
+    }
+    part.Paginate(false);
+}
+
+} // namespace vx
