@@ -347,16 +347,17 @@ void CSystemManager::MatchStaves(CSystemManager& other, bool fromBottom)
 
 // What follows from the bars
 
-/// Printed numbers count a bar once that a repeat sign divides.
+/// Printed numbers count a bar once that is divided by a repeat sign, or by the end of the last ending.
 static bool GoesOnBehindRepeat(const CSystem& bar)
 {
     const CSystem* next = bar.GetNextSystem();
-    if (next == nullptr || bar.GetTimeSignature() == nullptr ||
-        bar.GetEndBarline()->GetKind() < CBarlineChunk::StartRepeat || bar.GetParam(CSystem::FollowMetre) != 0 ||
+    if (next == nullptr || bar.GetTimeSignature() == nullptr || bar.GetParam(CSystem::FollowMetre) != 0 ||
         next->GetParam(CSystem::FollowMetre) != 0)
         return false;
+    const CBarlineChunk& barline = *bar.GetEndBarline();
     return bar.GetContentLength() > 0 && next->GetContentLength() > 0 &&
-           bar.GetContentLength() + next->GetContentLength() == bar.GetTimeSignature()->GetMeasureLength();
+           bar.GetContentLength() + next->GetContentLength() == bar.GetTimeSignature()->GetMeasureLength() &&
+           (barline.GetKind() >= CBarlineChunk::StartRepeat || barline.ClosesEnding());
 }
 
 void CSystemManager::RenumberBars(int first)

@@ -1108,8 +1108,12 @@ TEST_F(MusicXml, ABarThatARepeatDividesCountsOnce)
     EXPECT_EQ(Manager().FindBarByNumber(2), Manager().GetSystem(1));
     EXPECT_THAT(Export(), testing::ContainsRegex("<measure number=\"2\" implicit=\"yes\""));
 
-    Manager().GetSystem(1)->GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Single);
+    CBarlineChunk& divides = *Manager().GetSystem(1)->GetEndBarline();
+    divides.SetParam(CBarlineChunk::KindParam, CBarlineChunk::Single);
     EXPECT_THAT(numbers(), testing::ElementsAre(1, 2, 3, 4, 5));
+    CEditTransaction edit(*document, nullptr);
+    divides.SetEndingClosedWithUndo(edit, true); // An upbeat may follow the second ending.
+    EXPECT_THAT(numbers(), testing::ElementsAre(1, 2, 2, 3, 4));
 }
 
 TEST_F(MusicXml, AStaffThatRestsThroughAShortBarHasAWholeRest)

@@ -4,6 +4,8 @@
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Operations/PlaceOperation.h"
 #include "Score/Operations/ValueOperation.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <utility>
 
@@ -21,7 +23,12 @@ using COpBarlineParam = ValueOperation<BarlineParamSetting>;
 struct BarlineEndingClosesSetting : ScoreSetting<CBarlineChunk, bool>
 {
     bool Get(const CBarlineChunk& barline) const { return barline.ClosesEnding(); }
-    void Set(CBarlineChunk& barline, bool on) const { barline.SetEndingCloses(on); }
+    void Set(CBarlineChunk& barline, bool on) const
+    {
+        barline.SetEndingCloses(on);
+        if (const CSystem* next = barline.GetFollowingBar()) // It may begin with the rest of a divided bar.
+            next->GetManager().RenumberBars(next->GetIndex());
+    }
 };
 using COpBarlineAltRepeatEnd = ValueOperation<BarlineEndingClosesSetting>;
 
