@@ -436,6 +436,18 @@ TEST_F(ScoreStructure, APlayerHasTheRestsOfLinesWithoutHisStaff)
     EXPECT_EQ(ListShortScore(Build(), 0), "1:60 | 1:r | 1:r");
 }
 
+TEST_F(ScoreStructure, APlayerHasRestsWhereTheScoreLeavesHisBarsBlank)
+{
+    CSystemManager& duo = AddSource("Duo", 3, {{"Violin", "1:76 | 1:74 | 1:72"}, {"Cello", "1:48 | 1:r | 1:r"}});
+    for (const int bar : {1, 2})
+        duo.GetStaff(1)->GetMeasure(bar)->DeleteMusicWithUndo(sources[0]->GetTransaction());
+    duo.GetStaff(0)->GetMeasure(2)->DeleteMusicWithUndo(sources[0]->GetTransaction()); // blank for everybody
+    Read();
+    EXPECT_EQ(ListShortScore(Build(), 1), "1:48 |  | ");
+    Remove(Layout::Parts, {0});
+    EXPECT_EQ(ListShortScore(Build(), 0), "1:48 | 1:r | ");
+}
+
 TEST_F(ScoreStructure, ASlurThatLeadsToAVoiceLeftBehindGoes)
 {
     CSystemManager& source = AddSource("I", 1, {{"Harp", "4:76 4:r 2:79 & 4:r 4:62 2:64"}});

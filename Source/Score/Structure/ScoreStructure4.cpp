@@ -422,22 +422,27 @@ private:
         }
     }
 
-    /// A voice that shared its staff had no rest of its own in a bar that it left to others.
+    /// A voice that shared its staff had no rest of its own in a bar that it left to others. A score may also leave the
+    /// bar of a whole staff blank, but a player who sees nobody else's notes would not know what that means.
     void PutRestsWhereOthersPlay()
     {
+        std::vector<CMeasure*> blank;
         for (const Piece& piece : pieces) {
-            if (!HasOtherVoices(*piece.source, piece.voices))
-                continue;
+            const bool sharedStaff = HasOtherVoices(*piece.source, piece.voices);
             for (const auto& from : piece.source->GetManager().GetSystems()) {
                 const CSystem& bar = *bars.GetSystem(piece.firstBar + from->GetIndex());
                 CMeasure& measure = *bar.GetMeasure(newStaves[piece.staff]->GetIndex());
-                const bool isPlayed = std::any_of(from->GetMeasures().begin(), from->GetMeasures().end(),
-                                                  [](const auto& other) { return other->CountVerticalEvents() > 0; });
-                if (isPlayed && measure.IsVisible() && measure.CountVerticalEvents() == 0 && !measure.RepeatsLast() &&
-                    bar.GetMultiRestCount() == 0)
-                    measure.InsertWholeRest(transaction);
+                const auto hasEvents = [](const auto& other) { return other->CountVerticalEvents() > 0; };
+                const auto isAnyIn = [&](const CSystem& where) {
+                    return std::any_of(where.GetMeasures().begin(), where.GetMeasures().end(), hasEvents);
+                };
+                if (isAnyIn(*from) && (sharedStaff || !isAnyIn(bar)) && measure.IsVisible() && !hasEvents(&measure) &&
+                    !measure.RepeatsLast() && bar.GetMultiRestCount() == 0)
+                    blank.push_back(&measure);
             }
         }
+        for (CMeasure* measure : blank)
+            measure->InsertWholeRest(transaction);
     }
 
     /// Some pieces of a book may show chord diagrams, and others only names.
