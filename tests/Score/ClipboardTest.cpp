@@ -287,6 +287,18 @@ TEST_F(ClipboardTest, LinesGoOnOverTheEdgesOfAReplacedMeasure)
                {"it ends at the barline without one", copyOver(4, false), expectSlur("1+0 1+2")}});
 }
 
+TEST_F(ClipboardTest, ALineFromTheBarlineComesWithABarWhoseClefIsNotNeeded)
+{
+    for (const int bar : {2, 3})
+        CLongPedalChunkData::CreateWithUndo(edit, CLongPedalChunkData::Bracket, {&Measure(0, bar), 0},
+                                            {&Measure(0, bar), MeasureWidth});
+    Measure(0, 2).SelectMeasure();
+    clipboard.CopySelection(Part(), true, true);
+    PasteBars(true, false, 3);
+    EXPECT_EQ(Staff(0).GetSpanners().size(), 3U);
+    EXPECT_EQ(Measure(0, 3).FindClefAtStart(), nullptr);
+}
+
 TEST_F(ClipboardTest, ASlurThatOnlyLeadsToTheFirstChordIsNotCopied)
 {
     CreateSlur(edit, Before({0, 2, 15}), After({0, 3, 0}));

@@ -121,10 +121,15 @@ void PasteSpanners(CEditTransaction& transaction, const CStaff& source, CStaff& 
 {
     for (const auto& spanner : source.GetSpanners()) {
         CLongChunkData* copy = spanner->CopyToStaff(transaction, target, context);
-        if (copy != nullptr && IsRepeated(*copy, target))
+        if (copy != nullptr && IsRepeated(*copy, target)) {
             copy->DeleteWithUndo(transaction);
-        else if (copy != nullptr)
+            context.EraseAssociation(spanner->GetId());
+            for (const CScoreObject* marker : spanner->GetAnchors())
+                context.EraseAssociation(marker->GetId());
+        }
+        else if (copy != nullptr) {
             context.pastedSpanners.emplace(spanner->GetId(), ScoreIdPath::To(*copy));
+        }
     }
 }
 
@@ -196,6 +201,8 @@ public:
             MatchStaves();
             for (const auto& bar : source.GetSystems())
                 PasteBar(*bar, firstIndex + bar->GetIndex());
+            for (const auto& [from, to] : staves) // before any of the pasted signs goes again
+                PasteSpanners(transaction, *from, *to, context);
             if (!options.structureCopy)
                 PasteBarlines(firstIndex);
             if (resumed.has_value()) {
@@ -207,8 +214,6 @@ public:
                 DropRepeatedSignatures(*target.GetSystem(firstIndex));
             if (following != nullptr && firstIndex == 0) // It began the part, and so had to write them.
                 DropRepeatedSignatures(*following);
-            for (const auto& [from, to] : staves)
-                PasteSpanners(transaction, *from, *to, context);
             target.GetPart().UpdateStaffBracketing(transaction);
         }
         if (target.GetPart().GetScore()->GetUpdates().IsPaused())
