@@ -856,6 +856,8 @@ TEST_F(MusicXml, TheTitleThatAFilePrintsIsRight)
          "© 2004 Anna Weber"},
         {"rights without a sign", Tag("identification", Tag("rights", "Free for all")), "|Free for all|",
          "Free for all"},
+        {"a footnote over them", Tag("identification", Tag("rights", "*) G in 1785\n© Anna Weber")),
+         "|© Anna Weber|*) G in 1785|", "*) G in 1785&#xa;© Anna Weber"},
     };
     for (const auto& row : rows) {
         Text file = Score({{Start(1) + Note("C4", 2, "half")}});
@@ -1007,13 +1009,14 @@ TEST_F(MusicXml, TitlesThatWereReadFromAPageAreTitlesElsewhere)
     put("Violin I", 30, 0);
     put("Medium swing", 25, 1);
     put("dolce", 14, 40);
-    put("© 2019 Lark Editions", -7, 45);
+    put("*) So in the print of 1785.", -13, 1);
+    put("© 2019 Lark Editions", -13, 45);
 
     const Text file = Export();
     EXPECT_THAT(file, testing::HasSubstr("<movement-title>Air<"));
     EXPECT_THAT(file, testing::HasSubstr("<creator type=\"composer\">Anna Weber<"));
     EXPECT_THAT(file, testing::HasSubstr("<creator type=\"lyricist\">Words by John Miller<"));
-    EXPECT_THAT(file, testing::HasSubstr("<rights>© 2019 Lark Editions<"));
+    EXPECT_THAT(file, testing::HasSubstr("<rights>*) So in the print of 1785.&#xa;© 2019 Lark Editions<"));
     // Programs that put all credits of one side at the same place find its lines in one of them.
     QStringList credits = QString::fromStdString(file).split(QStringLiteral("</credit>"));
     credits.removeLast();
@@ -1023,7 +1026,8 @@ TEST_F(MusicXml, TitlesThatWereReadFromAPageAreTitlesElsewhere)
             words += piece.section(QLatin1Char('>'), -1).trimmed().toStdString();
         words += '|';
     }
-    EXPECT_EQ(words, "Violin I&#xa;Words by John Miller|Air&#xa;for Violin|Anna Weber&#xa;Op. 5|© 2019 Lark Editions|");
+    EXPECT_EQ(words, "Violin I&#xa;Words by John Miller|Air&#xa;for Violin|Anna Weber&#xa;Op. 5|*) So in the print of "
+                     "1785.|© 2019 Lark Editions|");
     EXPECT_EQ(ListSigns(file), "1.1:(tempo 100) 1.1:Medium swing 3.1:dolce");
     document->GetScore().GetParts().front()->pageSetup.mode = DocumentPageSetup::FromRecognition;
     const Text scanned = Export();

@@ -119,6 +119,13 @@ bool MusicXMLExporter::NamesOwner(const TextData& text) const
            });
 }
 
+/// Whether a text at the foot of a page is about the music: it begins with the sign of a note, or names nobody.
+static bool IsFootnote(const TextData& text)
+{
+    const QString line = text.OnOneLine().ToQString().trimmed();
+    return HasLetters(text) && (!line.front().isLetter() || !NamesPeopleOrWork(text));
+}
+
 void MusicXMLExporter::WriteIdentification(const CPart& part)
 {
     sourceHeadings = FindSourceHeadings(score);
@@ -136,14 +143,19 @@ void MusicXMLExporter::WriteIdentification(const CPart& part)
         const TextData& text = placed.text->GetTextData();
         const bool isSubtitle = !isFoot && StandsInMiddle(placed.box, *page);
         const bool isOther = !isSubtitle && placed.text != printed.author && placed.text != printed.title &&
-                             placed.text != printed.composer && !NamesOwner(text);
+                             placed.text != printed.composer && !NamesOwner(text) && !(isFoot && IsFootnote(text));
         if (part.showComposer && page->IsFirstPage() && isOther && HasLetters(text))
             WriteCreator(text.OnOneLine(), isFoot ? "editor" : "arranger");
     }
+    // Some programs print nothing else at the foot of the page, and of several such elements only the last one.
+    QStringList foot;
     for (const auto& [page, isFoot, placed] : pageTexts) {
-        if (page->IsFirstPage() && NamesOwner(placed.text->GetTextData()))
-            xml.WriteTextElement("rights", placed.text->GetTextData().OnOneLine());
+        const TextData& text = placed.text->GetTextData();
+        if (page->IsFirstPage() && (NamesOwner(text) || (isFoot && IsFootnote(text))))
+            foot.append(text.OnOneLine().ToQString());
     }
+    if (!foot.isEmpty())
+        xml.WriteTextElement("rights", CString(foot.join(u'\n')));
     xml.Open("encoding");
     xml.WriteTextElement("software", ProductTitle);
     xml.WriteTextElement("encoding-date", CString(QDate::currentDate().toString(Qt::ISODate)));

@@ -282,7 +282,7 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
     std::string composer;
     std::vector<std::string> rights;
     const auto addRights = [&](const std::string& text) {
-        if (NamesNobody(text))
+        if (NamesNobody(text)) // or empty
             return;
         rights.push_back(text);
         sourceHeadings.push_back({SourceHeading::Rights, QString::fromStdString(text), {QString::fromStdString(text)}});
@@ -293,6 +293,11 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
     };
     if (const CVXXmlElement* identification = root.FindChild("identification")) {
         for (const CVXXmlElement& child : *identification) {
+            if (child.name == "rights") {
+                for (const QString& line : QString::fromStdString(std::string(child.text)).split(u'\n'))
+                    addRights(WithBlankBeforeYears(OnOneLine(line.toStdString())));
+                continue;
+            }
             const std::string own = OnOneLine(child.text);
             const std::string text = WithBlankBeforeYears(own);
             if (text.empty())
@@ -301,9 +306,7 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
             const bool isComposer = role == "composer" && composer.empty();
             if (child.name == "creator" && (text != own || !isComposer))
                 keepCreator(role, own, text);
-            if (child.name == "rights")
-                addRights(text);
-            else if (child.name == "creator" && isComposer)
+            if (child.name == "creator" && isComposer)
                 composer = text;
             else if (child.name == "creator")
                 AddPerson(text, role);
