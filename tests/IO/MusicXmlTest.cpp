@@ -1034,6 +1034,24 @@ TEST_F(MusicXml, TitlesThatWereReadFromAPageAreTitlesElsewhere)
     EXPECT_LT(scanned.find("<page-width>"), scanned.find("<credit ")) << "which has its place by that width";
 }
 
+/// Other programs would print it over the new metre.
+TEST_F(MusicXml, AClefBeforeANewMetreIsWrittenBeforeTheBarline)
+{
+    const Text bass = Clef("F", 4);
+    const Text note = Note("C4", 2, "half");
+    ASSERT_TRUE(Import(Score({{Start(1) + note, Attributes(Time("3", 4) + bass) + note + Note("D4", 1, "quarter"),
+                               note + Note("E4", 1, "quarter")}})));
+    for (const char* when : {"read", "read again"}) {
+        SCOPED_TRACE(when);
+        const Text file = Export();
+        const size_t clef = file.find("<sign>F<");
+        EXPECT_LT(clef, file.find("<measure number=\"2\""));
+        EXPECT_EQ(file.find("<sign>F<", clef + 1), Text::npos);
+        ASSERT_TRUE(Import(file));
+        EXPECT_EQ(Manager().GetStaff(0)->GetMeasure(2)->GetStartClef()->GetKind(), CClefChunk::Bass);
+    }
+}
+
 TEST_F(MusicXml, PartsStayInTheirBracket)
 {
     const auto listJoined = [&](const BracketGroup& group) {

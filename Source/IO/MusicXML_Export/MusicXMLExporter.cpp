@@ -528,6 +528,12 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
     writeSigns(nullptr, eventTimes.empty() ? 0 : barLength);
     for (const auto& writeEnd : lateEnds)
         writeEnd();
+    // Other programs print it behind a new key or metre, and over that, unless it comes before the barline.
+    const CMeasure* next = measure.GetNextSystemMeasure();
+    if (const CClefChunk* clef = next == nullptr ? nullptr : next->FindClefBeforeSignatures()) {
+        WriteForwardBackup(barLength);
+        WriteSign(*clef, MeasureWidth);
+    }
     if (const CMeasure* model = FindRepeatedMeasure(measure))
         WriteRepeatedNotes(*model);
 }
@@ -599,9 +605,10 @@ MusicXMLExporter::SignMap MusicXMLExporter::PlaceSigns(const CMeasure& measure)
     std::vector<std::pair<const CVerticalEventChunk*, SignMap::mapped_type>> signs;
     for (const bool endsFirst : {true, false}) {
         for (const auto& chunk : measure.GetChunks()) {
-            const bool opensPart =
-                chunk->tag == tags::Clef && chunk->GetPosition() == 0 && measure.GetIndex() == 0; // in its attributes
-            if (chunk->tag == tags::VerticalEvent || opensPart)
+            const bool isInAttributes =
+                chunk->tag == tags::Clef && chunk->GetPosition() == 0 && measure.GetIndex() == 0;
+            const bool isInBarBefore = measure.GetIndex() != 0 && chunk.get() == measure.FindClefBeforeSignatures();
+            if (chunk->tag == tags::VerticalEvent || isInAttributes || isInBarBefore)
                 continue;
             const SignPlace place = FindPlace(*chunk);
             if ((IsEnd(*chunk) && place.offset == 0) == endsFirst)
