@@ -1034,6 +1034,19 @@ TEST_F(MusicXml, TitlesThatWereReadFromAPageAreTitlesElsewhere)
     EXPECT_LT(scanned.find("<page-width>"), scanned.find("<credit ")) << "which has its place by that width";
 }
 
+TEST_F(MusicXml, AFermataOfAnUnseenRestStandsAtTheNoteThatSoundsThere)
+{
+    Text rest = Note("r", 1, "quarter", Notations(Tag("fermata")), 2);
+    rest.insert(5, " print-object='no'");
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 2, "half") + Backup(1) + rest}})));
+    std::string fermatas;
+    for (const CVerticalEventChunk* event : Manager().GetStaff(0)->GetMeasure(0)->CollectVerticalEvents()) {
+        for (const CDurationChunk* chunk : event->CollectVoices())
+            fermatas += chunk->GetFermata() == 0 ? "" : chunk->IsHidden() ? "hidden" : "shown";
+    }
+    EXPECT_EQ(fermatas, "shown");
+}
+
 /// Other programs would print it over the new metre.
 TEST_F(MusicXml, AClefBeforeANewMetreIsWrittenBeforeTheBarline)
 {

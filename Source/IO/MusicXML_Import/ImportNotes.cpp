@@ -34,6 +34,27 @@ bool ShowsAnything(const Voice& voice)
                        [](const Chord& chord) { return !chord.hidden && !chord.isGuest && !chord.IsGrace(); });
 }
 
+/// Some files put a fermata at its own time by a rest that nobody sees. It belongs to what the staff shows there.
+void PutFermatasOnShownChords(std::vector<Voice>& voices)
+{
+    const auto findShown = [&](Time time) -> Chord* {
+        for (Voice& voice : voices) {
+            for (Chord& chord : voice) {
+                if (!chord.hidden && chord.onset <= time && time < chord.GetEnd())
+                    return &chord;
+            }
+        }
+        return nullptr;
+    };
+    for (Voice& voice : voices) {
+        for (Chord& rest : voice) {
+            const bool isUnseen = rest.hidden && rest.IsRest() && rest.fermata != 0;
+            if (Chord* shown = isUnseen ? findShown(rest.onset) : nullptr)
+                shown->fermata = std::exchange(rest.fermata, 0);
+        }
+    }
+}
+
 /// They stand above their notes, wherever the stem is.
 bool IsOrnament(ArticulationKind kind)
 {
@@ -329,6 +350,7 @@ CVerticalEventChunk& MusicXMLImporter::AddEvent(CMeasure& target, int32_t positi
 void MusicXMLImporter::WriteVoices(int staffIndex, std::vector<Voice>& voices)
 {
     CMeasure& target = GetMeasure(staffIndex);
+    PutFermatasOnShownChords(voices);
     const bool hasSeveral = std::any_of(voices.begin() + 1, voices.end(), [](const Voice& v) { return !v.empty(); });
     const bool showsSeveral = std::count_if(voices.begin(), voices.end(), ShowsAnything) > 1;
     const Voice& first = voices.front();
