@@ -1047,6 +1047,16 @@ TEST_F(MusicXml, AFermataOfAnUnseenRestStandsAtTheNoteThatSoundsThere)
     EXPECT_EQ(fermatas, "shown");
 }
 
+TEST_F(MusicXml, PedalsThatAFileHasTwiceArePressedOnce)
+{
+    const Text down = Direction(Tag("pedal type='start' line='yes'")),
+               up = Direction(Tag("pedal type='stop' line='yes'"));
+    ASSERT_TRUE(
+        Import(Score({{Start(1) + down + down + Note("C4", 1, "quarter") + up + up + Note("C4", 1, "quarter")}})));
+    EXPECT_EQ(Manager().GetStaff(0)->GetSpanners().size(), 1U);
+    EXPECT_EQ(Manager().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::Pedal), nullptr);
+}
+
 /// Other programs would print it over the new metre.
 TEST_F(MusicXml, AClefBeforeANewMetreIsWrittenBeforeTheBarline)
 {

@@ -643,6 +643,13 @@ void MusicXMLImporter::ReadPedal(const CVXXmlElement& element, CMeasure& target,
     std::vector<PressedPedal>& pressed = current.pressedPedals;
     auto own =
         std::find_if(pressed.begin(), pressed.end(), [&](const PressedPedal& pedal) { return pedal.staff == staff; });
+    // Some files have each sign twice.
+    const std::pair<const CSystem*, Time> now(measure.bar, time);
+    if (type == "start" ? own != pressed.end() && own->since == now
+                        : !presses && pressed.empty() && current.pedalReleased == now)
+        return;
+    if (releases)
+        current.pedalReleased = now;
     if (releases && own == pressed.end() && !pressed.empty()) {
         own = std::prev(pressed.end());
         staff = own->staff;
@@ -662,7 +669,7 @@ void MusicXMLImporter::ReadPedal(const CVXXmlElement& element, CMeasure& target,
     if (!presses)
         return;
     const bool beginsLine = element.GetAttribute("line") == "yes" && element.GetAttribute("sign") != "yes";
-    pressed.push_back({staff, beginsLine ? std::vector{press} : std::vector<MeasurePosition>()});
+    pressed.push_back({staff, beginsLine ? std::vector{press} : std::vector<MeasurePosition>(), now});
     if (!beginsLine)
         CSimpleMeasureChunk::InsertWithUndo(*transaction, shownIn, tags::Pedal, CPedalChunk::Press, press.position);
 }

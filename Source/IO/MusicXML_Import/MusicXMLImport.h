@@ -149,6 +149,7 @@ private:
     {
         CStaff* staff;                      ///< that shows it
         std::vector<MeasurePosition> steps; ///< Of its line; empty for one with signs.
+        std::pair<const CSystem*, Time> since;
     };
 
     /// What lasts while one part of the file is read.
@@ -168,6 +169,7 @@ private:
         std::vector<OctaveLine> octaveLines;       ///< Those over the measure that is being read.
         std::vector<OpenDynamicLine> dynamicLines; ///< in the order in which they began
         std::vector<PressedPedal> pressedPedals;   ///< the latest last
+        std::pair<const CSystem*, Time> pedalReleased;
         std::vector<const CTextChunk*> playingHints;
         const CVXXmlElement* earlyWayBack = nullptr; ///< Words such as "M. D. C." that began before their bar.
     };
