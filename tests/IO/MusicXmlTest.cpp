@@ -1057,6 +1057,19 @@ TEST_F(MusicXml, PedalsThatAFileHasTwiceArePressedOnce)
     EXPECT_EQ(Manager().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::Pedal), nullptr);
 }
 
+/// Guitarists find them among their fingerings.
+TEST_F(MusicXml, NumbersOfStringsStandInCirclesOverOrdinaryStaves)
+{
+    const Text second = Notations(Tag("technical", Tag("string", 2)));
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 2, "half", second)}})));
+    const CMeasureChunk* text = Manager().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::Text);
+    ASSERT_NE(text, nullptr);
+    EXPECT_EQ(static_cast<const CTextChunk*>(text)->GetTextData().lines.front(), U"\u2461");
+    const Text file = Export();
+    EXPECT_THAT(file, testing::HasSubstr("<string placement=\"above\">2</string>"));
+    EXPECT_THAT(file, testing::Not(testing::HasSubstr("<fingering")));
+}
+
 /// Other programs would print it over the new metre.
 TEST_F(MusicXml, AClefBeforeANewMetreIsWrittenBeforeTheBarline)
 {

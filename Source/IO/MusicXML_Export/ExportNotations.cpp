@@ -304,8 +304,14 @@ void MusicXMLExporter::WriteTechnical(const CNoteBaseChunk& note, bool first, co
             return nullptr;
         return text.GetPitch() > HeightAt(4) ? "above" : "below";
     };
-    for (const CString& finger : fingers)
-        xml.WriteTextElement("fingering", finger, {{"placement", findPlacement()}});
+    for (const CString& finger : fingers) {
+        const char32_t number = finger.ToQString().toStdU32String().front();
+        if (number >= CircledOne)
+            xml.WriteTextElement("string", CString(QString::number(number - CircledOne + 1)),
+                                 {{"placement", findPlacement()}});
+        else
+            xml.WriteTextElement("fingering", finger, {{"placement", findPlacement()}});
+    }
     xml.EndElement();
 }
 

@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <iterator>
+#include <optional>
 #include <tuple>
 
 namespace vx::musicxml {
@@ -197,9 +199,20 @@ void ReadOrnaments(const CVXXmlElement& ornaments, Chord& chord)
     }
 }
 
+/// Strings are numbers in circles, among those of the fingers.
+void ReadCircledString(const CVXXmlElement& sign, Chord& chord, const Head& head)
+{
+    constexpr const char* Circled[] = {"\u2460", "\u2461", "\u2462", "\u2463", "\u2464", "\u2465"};
+    if (const std::optional<int> string = ReadNumber(sign.text, 1, static_cast<int>(std::size(Circled))))
+        chord.fingerings.push_back({head.step, Circled[*string - 1], ReadSide(sign)});
+}
+
 void ReadTechnical(const CVXXmlElement& technical, Chord& chord, Head& head)
 {
+    const bool isOnTablature = technical.FindChild("fret") != nullptr;
     for (const CVXXmlElement& sign : technical) {
+        if (sign.name == "string" && !isOnTablature)
+            ReadCircledString(sign, chord, head);
         if (sign.name == "string")
             head.string = ReadNumber(sign.text, 1, MostStrings);
         else if (sign.name == "fret")

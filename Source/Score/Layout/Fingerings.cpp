@@ -22,7 +22,8 @@ constexpr int32_t FarthestBefore = 4; // spaces, from the left of a number to th
 /// "3", or "21" for one finger after the other on the same key, or "1 3 2" for an ornament. An open string is a 0.
 bool NamesFingers(const std::u32string& line)
 {
-    if (line == U"0")
+    constexpr int MostStrings = 6;
+    if (line == U"0" || (line.size() == 1 && line[0] >= CircledOne && line[0] < CircledOne + MostStrings))
         return true;
     constexpr size_t MostTogether = 2;
     const size_t step = line.size() > MostTogether ? 2 : 1;

@@ -12,6 +12,8 @@ class CNoteChunk;
 class CTextChunk;
 class CVerticalEventChunk;
 
+constexpr char32_t CircledOne = U'\u2460'; ///< Numbers in circles name strings.
+
 /// Returns the chords that a number belongs to; null for other texts.
 const CVerticalEventChunk* FindFingeredEvent(const CTextChunk& text);
 
