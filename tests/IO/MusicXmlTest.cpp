@@ -1070,6 +1070,14 @@ TEST_F(MusicXml, NumbersOfStringsStandInCirclesOverOrdinaryStaves)
     EXPECT_THAT(file, testing::Not(testing::HasSubstr("<fingering")));
 }
 
+TEST_F(MusicXml, SignsThatOnlyAMusicFontHasAreNoEmptyWords)
+{
+    const Text file = Score({{Start(1) + Direction(Tag("words", "\uE567")) + Note("C4", 1, "quarter") +
+                              Direction(Tag("words", "simile")) + Note("C4", 1, "quarter")}});
+    ASSERT_TRUE(Import(file));
+    EXPECT_EQ(ListSigns(Export()), "1.1:(tempo 100) 1.2:simile");
+}
+
 /// Other programs would print it over the new metre.
 TEST_F(MusicXml, AClefBeforeANewMetreIsWrittenBeforeTheBarline)
 {

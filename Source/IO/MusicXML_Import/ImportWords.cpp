@@ -100,12 +100,21 @@ void TranslateMusicLetters(std::string& words)
         {"\uECA9", "\U0001D161"}, {"\uECAA", "\U0001D161"}, {"\uECAB", "\U0001D162"}, {"\uECB7", "."},
         {"\uE1D2", "\U0001D15D"}, {"\uE1D3", "\U0001D15E"}, {"\uE1D5", "\u2669"},     {"\uE1D7", "\u266A"},
         {"\uE1D9", "\U0001D161"}, {"\uE1E7", "."},          {"\uE047", "\U0001D10B"}, {"\uE048", "\U0001D10C"},
+        {"\uE260", "\u266D"},     {"\uE261", "\u266E"},     {"\uE262", "\u266F"},
     };
     for (const Letter& letter : letters) {
         const std::string_view found = letter.ofMusicFont;
         for (size_t at = words.find(found); at != std::string::npos; at = words.find(found, at))
             words.replace(at, found.size(), letter.usual);
     }
+}
+
+/// Of the other signs of a music font other fonts have nothing. Alone they would be blanks that take room.
+bool IsOfMusicFont(const std::string& words)
+{
+    const QString text = QString::fromStdString(words);
+    return std::all_of(text.begin(), text.end(),
+                       [](QChar letter) { return letter.isSpace() || letter.category() == QChar::Other_PrivateUse; });
 }
 
 /// Returns how large the largest staff is that opens a part, in parts of the size that the file has for all.
@@ -183,6 +192,8 @@ std::string MusicXMLImporter::TakeDynamic(std::string& words)
     }
     const std::string dynamic = words.substr(0, leading);
     words = Trim(std::string_view(words).substr(leading));
+    if (IsOfMusicFont(words))
+        words.clear();
     return dynamic;
 }
 
