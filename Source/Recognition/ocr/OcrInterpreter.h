@@ -71,7 +71,8 @@ private:
     static CString CollectSungText(const std::vector<LineResult>& lines);
     bool SetCursorToStaffAbove(int cursor, const Line& line);
     void FindVerseRows(const std::vector<Line>& lines);
-    bool IsSung(const Line& line); ///< even where the user wants no lyrics
+    bool IsLastOfSong(const Line& line, int gapAbove); ///< the cursor stands at the staff above it
+    bool IsSung(const Line& line);                     ///< even where the user wants no lyrics
     bool InterpretLyrics(const Line& line);
     SymbolList PiecesOf(const Line& line) const;
     VerseLine VerseLineOf(const Line& line) const;

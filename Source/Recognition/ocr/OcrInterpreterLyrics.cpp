@@ -101,6 +101,35 @@ void COcrInterpreter::FindVerseRows(const std::vector<Line>& lines)
         hasItalicVerse |= IsItalicLine(line.words);
         verseRows.Learn(VerseLineOf(line));
     }
+    if (!verseRows.IsEmpty())
+        return;
+    lowest.clear();
+    for (const Line& line : lines) {
+        if (!SetCursorToStaffAbove(OnLinesStaff, line))
+            continue;
+        const RecogStaff& staff = builder.CursorStaff(OnLinesStaff);
+        int& above = lowest.emplace(staff.staffNumber, staff.rect.bottom).first->second;
+        if (!IsLastOfSong(line, BoundsOfLine(line.words).top - above))
+            continue;
+        above = BoundsOfLine(line.words).bottom;
+        verseRows.Learn(VerseLineOf(line));
+    }
+}
+
+/// A song may end overleaf with a single syllable. Below who sings above a piano, a word that stands in the middle
+/// below its note is no direction, unless it reads like one.
+bool COcrInterpreter::IsLastOfSong(const Line& line, int gapAbove)
+{
+    if (gapAbove > FarthestNextVerse * builder.CursorStaff(OnLinesStaff).rect.Height() ||
+        IsNearerToStaffBelow(line, gapAbove) || IsItalicLine(line.words) || ReadsLikeDirections(line.words))
+        return false;
+    const SymbolList pieces = PiecesOf(line);
+    const auto isExpression = [](const SymbolResult& word) { return LookupExpression(word.Recognized) != nullptr; };
+    const int staff = symbols.NearestStaff(builder.CursorStaff(OnLinesStaff).rect)->staffIndex;
+    const auto isOfPiano = [&](int index) { return symbols.Staves()[index].marginShapeLinks != 0; };
+    return !isOfPiano(staff) && symbols.SystemOfStaff(staff).Contains(staff + 1) && isOfPiano(staff + 1) &&
+           CountSingable(pieces) > 0 && std::none_of(line.words.begin(), line.words.end(), isExpression) &&
+           StandBelowNotes(builder, OnLinesStaff, pieces) && CoversItsNotes(pieces);
 }
 
 /// Its syllables, with their extenders. The cursor stands at the staff above it.

@@ -22,6 +22,7 @@ class VerseRows
 public:
     void Learn(const VerseLine& line); ///< for each line that reads like a verse, before any is placed
 
+    bool IsEmpty() const { return lines.empty(); }
     bool IsSung(int staff) const { return staves.count(staff) > 0; }
     bool HasRowNear(const VerseLine& line, int tolerance) const; ///< give or take so many pixels
     /// Fewer verses have been placed below its staff than some other system has. A verse that was learned has its room.

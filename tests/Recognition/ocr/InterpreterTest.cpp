@@ -857,6 +857,23 @@ TEST_F(Interpreter, DirectionsAndScrapsAreNoLyrics)
     EXPECT_THAT(score.texts, testing::IsSupersetOf({"1.1 poco a poco", "1.1 sempre", "1.1 dolce", "1.2 calando"}));
 }
 
+TEST_F(Interpreter, ASongAbovePianoMayEndOverleafWithOneSyllable)
+{
+    table[1].marginShapeLinks = StaffLink::Below;
+    Print(320, "| | lig!");
+    Print(380, "| | hell!");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: . . lig! . |", "1: . . hell! . |"));
+    EXPECT_THAT(score.texts, IsEmpty());
+}
+
+TEST_F(Interpreter, ALoneWordIsNoSyllableWithoutAPiano)
+{
+    Print(320, "| | lig!");
+    EXPECT_THAT(Interpret().texts, ElementsAre("1.1 lig!"));
+}
+
 TEST_F(Interpreter, ThereAreEightVersesAtMostAndNoneFarAway)
 {
     for (int verse = 0; verse < 9; ++verse)
