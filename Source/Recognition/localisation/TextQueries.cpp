@@ -171,21 +171,6 @@ bool StandsAboveStaff(const CLocMgrSet& set, const CRect& word)
     return staff != nullptr && word.bottom <= staff->context.LinesAt(word.Center().x).OuterTop();
 }
 
-/// Of several words high above the first staff: "pp. 12 ff." are pages there.
-bool IsLineOfTitle(const CLocMgrSet& set, const LineResult& line)
-{
-    constexpr int LeastDistance = 5; // spaces
-    if (set.StaffCount() == 0)
-        return false;
-    const StaveParams& first = set.StaffData(0).context;
-    const CRect box = BoundsOfLine(line);
-    const auto isWord = [](const SymbolResult& word) {
-        return CountLettersWithAccented(word.Recognized) >= ShortestKnownWord;
-    };
-    return first.LinesAt(box.Center().x).Top() - box.bottom > LeastDistance * first.Space() &&
-           std::count_if(line.begin(), line.end(), isWord) > 1;
-}
-
 } // namespace
 
 void CLocMgrSet::ReadText()
@@ -336,6 +321,20 @@ void CLocMgrSet::DropMarksInText()
                     stem.marks &= ~(1U << mark), stem.UpdateBoundRect();
 }
 
+bool CLocMgrSet::IsLineOfTitle(const LineResult& line) const
+{
+    constexpr int LeastDistance = 5; // spaces
+    if (StaffCount() == 0)
+        return false;
+    const StaveParams& first = StaffData(0).context;
+    const CRect box = BoundsOfLine(line);
+    const auto isWord = [](const SymbolResult& word) {
+        return CountLettersWithAccented(word.Recognized) >= ShortestKnownWord;
+    };
+    return first.LinesAt(box.Center().x).Top() - box.bottom > LeastDistance * first.Space() &&
+           std::count_if(line.begin(), line.end(), isWord) > 1;
+}
+
 void CLocMgrSet::DropDynamicsInWords()
 {
     bool isChanged = false; // the erased page
@@ -345,7 +344,7 @@ void CLocMgrSet::DropDynamicsInWords()
                                               [&](const SymbolResult& word) { return IsMisreadTrill(word, trills); }));
         const bool isSung = ReadsLikeVerse(line) && 2 * misread <= int(line.size());
         const bool isSurelyText = isSung || AreSurelyChords(line);
-        const bool isOfTitle = IsLineOfTitle(*this, line);
+        const bool isOfTitle = IsLineOfTitle(line);
         for (size_t i = 0; i < line.size(); ++i) {
             const SymbolResult& word = line[i];
             const int letters = CountLettersWithAccented(word.Recognized);

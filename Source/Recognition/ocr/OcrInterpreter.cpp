@@ -186,6 +186,7 @@ bool COcrInterpreter::IsNumberOfMovement(const Phrase& phrase) const
 void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool isSung)
 {
     const bool areGermanChords = !isSung && ReadsLikeGermanChords(line.words);
+    const bool mayBeSigns = !isSung && !symbols.IsLineOfTitle(line.words);
     const auto add = [&](Phrase phrase) {
         for (CString* const text : {&phrase.text, &phrase.marked}) {
             text->ReplaceAll("~", "");
@@ -207,7 +208,7 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
                             (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
                              (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0)) ||
                             (amongChords && phrase.text[0] == '?' && phrase.text.FindAnyOf("ABCDEFG") == 1);
-        if ((!isSung && InterpretExpression(phrase.text, phrase.box)) || !isText)
+        if ((mayBeSigns && InterpretExpression(phrase.text, phrase.box)) || !isText)
             return;
         const bool isTempo = !phrase.IsItalic() && NamesTempo(phrase.text);
         const StaffLocData* const staff = isTempo                       ? symbols.StaffOfTempo(phrase.box)

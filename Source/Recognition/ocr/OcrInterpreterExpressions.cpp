@@ -256,7 +256,7 @@ int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const 
 int COcrInterpreter::InterpretChange(const Line& line, int first, int end, const ExpressionRow& expression)
 {
     LineResult& words = line.words;
-    if (IsPartOfTitle(words, first)) // "ff." are pages there
+    if (IsPartOfTitle(words, first) || symbols.IsLineOfTitle(words)) // "ff." are pages there
         return 0;
     const int length = end - first;
     const auto belongs = [&](int index, int neighbour) {
