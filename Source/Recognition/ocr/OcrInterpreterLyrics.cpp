@@ -345,7 +345,8 @@ bool COcrInterpreter::IsShortVerse(const Line& line)
     Phrase phrase;
     for (const SymbolResult& word : line.words)
         phrase.Add(word);
-    return verseRows.HasRowNear(VerseLineOf(line), RowTolerance()) && !StandsAboveNextStaff(line) &&
+    return verseRows.HasRowNear(VerseLineOf(line), RowTolerance()) &&
+           (!StandsAboveNextStaff(line) || CountSingable(pieces) >= FewestSyllablesOfSong) &&
            !StandsBelowAllVerses(line) && !IsDirection(phrase.text) && !ReadsLikeDirections(line.words) &&
            !HasTypeOfDirection(line) && CountSingable(pieces) > 0 && StandBelowNotes(builder, OnLinesStaff, pieces);
 }

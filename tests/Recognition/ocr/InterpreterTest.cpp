@@ -214,8 +214,8 @@ protected:
     {
         for (int staff = 0; staff < staffCount; ++staff)
             table.staves.push_back(page.Staff(100, 2100, 200 + distance * staff));
-        if (isOneSystem)
-            table[0].flags = StaffLink::Below;
+        for (int staff = 0; isOneSystem && staff + 1 < staffCount; staff += 2)
+            table[staff].flags = StaffLink::Below;
         page.Runs();
         set.SetUpStaffGeometry();
         builder.BeginPart();
@@ -484,6 +484,12 @@ TEST_F(Interpreter, ATempoInTheMiddleOfTheHeadIsATitle)
     EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("1.1 tempo 7", "1.1 tempo 1"));
 }
 
+TEST_F(Interpreter, ALetterAmongTheWordsOfACreditIsNoDynamic)
+{
+    Print(40, "| | | | | P | D | copied by Margaret");
+    EXPECT_THAT(Interpret().expressions, IsEmpty());
+}
+
 TEST_F(Interpreter, ABoldTempoTakesNoThinDirection)
 {
     Print(120, "Allegro molto leise | | | Gently flowing leise");
@@ -549,6 +555,23 @@ TEST_F(InterpreterOfChoir, AVerseWithoutHyphensIsSungToTheStaffAboveIt)
     const WordListing score = Interpret();
 
     EXPECT_THAT(score.verses, ElementsAre("1: Row row row your | boat and go home"));
+    EXPECT_THAT(score.texts, IsEmpty());
+}
+
+/// Two systems of such staves.
+class InterpreterOfHymn : public Interpreter
+{
+protected:
+    InterpreterOfHymn() : Interpreter(true, 4, 260) {}
+};
+
+TEST_F(InterpreterOfHymn, AFewWordsAreSungWhereOtherSystemsHaveTheirVerse)
+{
+    Print(390, "Row | row | row | your | boat | and | go | home");
+    Print(910, "now | we | go | home");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: Row row row your | boat and go home | now we go home |"));
     EXPECT_THAT(score.texts, IsEmpty());
 }
 
