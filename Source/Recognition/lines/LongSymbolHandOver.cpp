@@ -98,8 +98,9 @@ bool CLongSymbolRecognizer::IsUsableTuplet(size_t index) const
 {
     const CTuplet& tuplet = tuplets[index];
     const bool isOfOctaveLine = tuplet.number == 8 && set.octaveLines.Overlaps(RectToXYWH(tuplet.numberRect));
-    return tuplet.HasBothParts() && tuplet.kind != CTuplet::Unknown && !isOfOctaveLine && !IsDuplicateTuplet(index) &&
-           !MeetsLongPedal(tuplet.total);
+    const bool isOfPedalLine = tuplet.kind == CTuplet::Bracket && MeetsLongPedal(tuplet.total);
+    return tuplet.HasBothParts() && tuplet.kind != CTuplet::Unknown && !isOfOctaveLine && !isOfPedalLine &&
+           !IsDuplicateTuplet(index);
 }
 
 /// Its number may be a finger. Without a bracket, a number between two staves may also belong to the notes of the
