@@ -253,10 +253,11 @@ void CLocMgrKeySign::RemoveNotesUnderKeySignatures()
     }
 }
 
-bool CLocMgrKeySign::IsOfNoNote(const Entry& entry) const
+bool CLocMgrKeySign::IsOfNoNote(const Entry& entry) const { return entry.IsSure() || HasSpaceBehind(entry); }
+
+bool CLocMgrKeySign::HasSpaceBehind(const Entry& entry) const
 {
-    return entry.IsSure() ||
-           KeySignatureScan(set.StaffData(entry.staff).context, *set.engine).HasSpaceBehind(entry.rect);
+    return KeySignatureScan(set.StaffData(entry.staff).context, *set.engine).HasSpaceBehind(entry.rect);
 }
 
 void CLocMgrKeySign::MarkRepeatedKeys()
@@ -294,9 +295,23 @@ void CLocMgrKeySign::DropKeySignaturesOnNotes()
         const auto isThere = [&](const CLocStem& stem) {
             return RectIntersectionArea(reach, RectToXYWH(stem.notesRect)) > 0;
         };
-        return std::any_of(staff.stems.begin(), staff.stems.end(), isThere) &&
-               !IsOfNoNote(static_cast<const Entry&>(record));
+        const auto& entry = static_cast<const Entry&>(record);
+        return ChangesAlone(entry) ? !HasSpaceBehind(entry)
+                                   : std::any_of(staff.stems.begin(), staff.stems.end(), isThere) && !IsOfNoNote(entry);
     });
+}
+
+/// Within a line, a key changes on all staves at once. Only the accidentals of a chord stand on one of several.
+bool CLocMgrKeySign::ChangesAlone(const Entry& entry) const
+{
+    constexpr int FewestStaves = 3, WidestShift = 2; // the latter in spaces
+    const StaffRecord& staff = set.Staves()[entry.staff];
+    const StaffRange system = set.SystemOfStaff(entry.staff);
+    return system.Count() >= FewestStaves && entry.rect.left >= staff.xStart + LatestStart * staff.space &&
+           std::none_of(records.begin(), records.end(), [&](const auto& other) {
+               return other->staff != entry.staff && system.Contains(other->staff) &&
+                      std::abs(other->rect.left - entry.rect.left) <= WidestShift * staff.space;
+           });
 }
 
 void CLocMgrKeySign::DropUnannouncedChanges()

@@ -62,6 +62,8 @@ public:
 
 private:
     void MarkRepeatedKeys();
+    bool HasSpaceBehind(const KeySignatureEntry& entry) const;
+    bool ChangesAlone(const KeySignatureEntry& entry) const;
     bool ShowsKeyAtStart(const StaffRange& system) const;
     bool IsBareBehind(int staff, int x, double width) const;
     bool LacksKeyAtStart(int staff) const;
