@@ -292,6 +292,12 @@ bool CLongSymbolRecognizer::OfferAsPedalBracket(const CRect& rect, int staff)
 {
     if (MeetsLongPedal(rect))
         return true;
+    // Below a system it may stand nearer to the next one.
+    const CPoint middle = rect.Center();
+    if (const StaffGauge nearest(set, staff); middle.y < nearest.TopAt(middle.x))
+        if (const auto above = nearest.Neighbour(-1, middle.x);
+            above && !set.SystemOfStaff(above->index).Contains(staff))
+            staff = above->index;
     CPedalLineTracker tracker(set.StaffData(staff).context);
     if (!tracker.Detect(rect))
         return false;

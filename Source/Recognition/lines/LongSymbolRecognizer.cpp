@@ -18,7 +18,7 @@ namespace vx {
 
 namespace {
 
-constexpr int StaffHeightsAround = 2;     // are searched where no other staff is near
+constexpr int StaffHeightsAbove = 2, StaffHeightsBelow = 3; // are searched where no other staff is near
 constexpr double MostRunsInSpace = 0.6;   // of a column, on average and without the staff lines
 constexpr int NearestEndsOfTwoArcs = 10;  // pixels; opposite arcs that are closer make a loop, as in a letter
 constexpr double WidestAccent = 2.7;      // spaces
@@ -31,8 +31,9 @@ CRect RegionOf(const StaffGauge& staff)
 {
     const StaffTable& table = staff.set.Staves();
     const StaffRecord& record = table[staff.index];
-    const int x = record.xStart, around = StaffHeightsAround * staff.height;
-    CRect region(x, staff.TopAt(x) - around, record.xEnd, staff.BottomAt(x) + around);
+    const int x = record.xStart;
+    CRect region(x, staff.TopAt(x) - StaffHeightsAbove * staff.height, record.xEnd,
+                 staff.BottomAt(x) + StaffHeightsBelow * staff.height);
     if (staff.index > 0 && record.sideGroupFlags == 0)
         region.top = (StaffGauge(staff.set, staff.index - 1).BottomAt(x) + staff.TopAt(x)) / 2;
     if (staff.index + 1 < table.Count() && table[staff.index + 1].sideGroupFlags == 0)
