@@ -19,7 +19,7 @@ namespace vx {
 namespace {
 
 constexpr int StaffHeightsAbove = 2, StaffHeightsBelow = 3; // are searched where no other staff is near
-constexpr double MostRunsInSpace = 0.6;   // of a column, on average and without the staff lines
+constexpr double MostRunsInSpace = 0.6;                     // of a column, on average and without the staff lines
 constexpr int NearestEndsOfTwoArcs = 10;  // pixels; opposite arcs that are closer make a loop, as in a letter
 constexpr double WidestAccent = 2.7;      // spaces
 constexpr int FarthestAccent = 3;         // spaces from its note

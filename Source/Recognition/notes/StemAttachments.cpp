@@ -230,11 +230,25 @@ CRect WithoutMarksAtEnds(CRect stem, const StaveParams& staff)
             stem.bottom - bottom <= s ? bottom : stem.bottom};
 }
 
+/// A second widens its chord, but marks stand over the heads on the usual side: of whole notes, that is the left one.
+Span ColumnsOfMarks(const CLocStem& stem)
+{
+    CRect usual;
+    for (const CLocNote& note : stem.notes)
+        if (stem.stemless ? note.headRect.Center().x < stem.notesRect.Center().x : note.leftOfStem != stem.pointsDown)
+            usual.UnionWith(note.headRect);
+    return usual.IsEmpty() ? Span{stem.notesRect.left, stem.notesRect.right} : Span{usual.left, usual.right};
+}
+
 bool FindMarks(CLocStem& stem, const StaffLocData& data)
 {
     const StaveParams& staff = data.context;
     CRect region = WithoutMarksAtEnds(stem.stemRect, staff);
     region.UnionWith(stem.notesRect);
+    if (2 * stem.notesRect.Width() > 3 * HeadWidthOf(stem, staff)) {
+        const Span columns = ColumnsOfMarks(stem);
+        region.left = columns.first, region.right = columns.end;
+    }
     const auto isDynamicAt = [&](CRect rect) {
         const auto& dynamics = data.owner.dynamics.all;
         return std::any_of(dynamics.begin(), dynamics.end(), [&](auto* kind) { return kind->HasIntersecting(rect); });
