@@ -10,6 +10,7 @@
 #include "Recognition/ocr/OcrWordCorrector.h"
 
 #include <functional>
+#include <string>
 
 namespace vx {
 
@@ -199,12 +200,19 @@ bool CLocMgrSet::OverlapsText(const XYWHRect& box) const
     });
 }
 
+/// Such as the "IX" of a title. A single letter may be any sign.
+static bool IsRomanNumberAmongWords(const CString& text, const LineResult& line)
+{
+    return text.GetLength() > 1 && text.ToStdString().find_first_not_of("IVXLC") == std::string::npos &&
+           std::any_of(line.begin(), line.end(), [](const SymbolResult& word) { return HasWord(word.Recognized); });
+}
+
 bool CLocMgrSet::LiesInWord(const CRect& glyph) const
 {
     return std::any_of(TextLines().begin(), TextLines().end(), [&](const LineResult& line) {
         return std::any_of(line.begin(), line.end(), [&](const SymbolResult& word) {
             return PartInside(glyph, word.rect) >= LeastPartInText &&
-                   (HasWord(word.Recognized) ||
+                   (HasWord(word.Recognized) || IsRomanNumberAmongWords(word.Recognized, line) ||
                     (word.Recognized.GetLength() > 1 && IsChordName(word.Recognized) && AreSurelyChords(line)));
         });
     });

@@ -285,6 +285,16 @@ TEST_F(LocMgrSet, TellsAChordAloneInItsLineFromANoteWithItsMarks)
     }
 }
 
+/// Its last letter looks like a segno.
+TEST_F(LocMgrSet, KnowsTheRomanNumberOfATitle)
+{
+    for (const auto& [text, isNumber] : {std::pair("IX", true), {"X", false}, {"AX", false}}) {
+        ReadingOcr reader({{Word({200, 60, 380, 90}, "Quartetto"), Word({400, 60, 440, 90}, text)}});
+        set.textEngine = &reader;
+        EXPECT_EQ(set.LiesInWord({415, 62, 440, 88}), isNumber) << text;
+    }
+}
+
 TEST_F(LocMgrSet, TakesARoundGForNoLetterInACircle)
 {
     constexpr int Radius = 24;
