@@ -63,6 +63,16 @@ TEST_F(ChordsTest, SecondsPushHeadsToTheOtherSide)
     EXPECT_EQ(SidesOf(turned), "RLR");
 }
 
+TEST_F(ChordsTest, TheStemOfASmallNoteGoesUpWhereverItStands)
+{
+    CStemChunk& stem = Chord({0, 0, 0}, Eighth, {9}, Down);
+    stem.TurnToUsualSide(edit);
+    EXPECT_TRUE(stem.IsStemDown());
+    stem.GetVerticalEvent()->SetGraceWithUndo(edit, CVerticalEventChunk::Appoggiatura);
+    stem.TurnToUsualSide(edit);
+    EXPECT_FALSE(stem.IsStemDown());
+}
+
 TEST_F(ChordsTest, VoicesShiftOnlyWhereTheyCollide)
 {
     const struct
