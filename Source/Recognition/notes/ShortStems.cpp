@@ -1,5 +1,5 @@
 // Where beams lie close to their heads, little of a stem shows between them, and the search for strokes has passed over
-// it. Needs the beams that have been traced from the other stems.
+// it. Worn print may part other stems from their beam. Needs the beams that have been traced from the rest.
 
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
@@ -16,6 +16,8 @@ constexpr double LongestStem = 8;                         // with its beams and 
 constexpr double LongestHeadRow = 3;                      // wider ink is a line
 constexpr double NearestStem = 0.5;                       // to another one
 constexpr double BeyondTrace = 3;                         // the last stem of a beam whose lines have run together
+constexpr double WidestGap = 1.2;                         // in a stem at the end of a beam
+constexpr double EndOfBeam = 0.2;                         // to a stem: there always is one
 
 class ShortStemSearch
 {
@@ -96,10 +98,39 @@ private:
     const int space;
 };
 
+/// The row behind a beam that another stem has at this end, if it ends in line with this one, and a gap parts them.
+std::optional<int> EndBehindGap(const CLocStem& stem, CLocStem::End end, const StaffLocData& staff)
+{
+    const CRunLengthImage& image = staff.owner.Image();
+    const int space = staff.context.Space(), x = stem.stemRect.Center().x;
+    for (const CLocStem& other : staff.stems) {
+        const BeamLine& beam = other.segments[end];
+        if (!beam.valid || beam.Length() < 2 * space)
+            continue;
+        const int top = beam.YAt(x), bottom = top + beam.thickness, middle = (top + bottom) / 2;
+        const int gap = end == CLocStem::Upper ? stem.stemRect.top - bottom : top - stem.stemRect.bottom;
+        const Run ink = image.RowRunAt(x, middle);
+        const int toEnd = std::min(stem.stemRect.left - ink.start, ink.end - stem.stemRect.right);
+        if (gap > 0 && gap <= WidestGap * space && ink.black && toEnd <= EndOfBeam * space && ink.start <= beam.x2 &&
+            ink.end >= beam.x1)
+            return end == CLocStem::Upper ? top : bottom;
+    }
+    return std::nullopt;
+}
+
+void LeadStemsToBeams(StaffLocData& staff)
+{
+    for (CLocStem& stem : staff.stems)
+        for (const CLocStem::End end : {CLocStem::Upper, CLocStem::Lower})
+            if (const std::optional<int> row = EndBehindGap(stem, end, staff); row && !stem.segments[end].valid)
+                (end == CLocStem::Upper ? stem.stemRect.top : stem.stemRect.bottom) = *row;
+}
+
 } // namespace
 
 void FindShortStems(CLocMgrSet& page)
 {
+    ShareWork(page.StaffCount(), [&](int index) { LeadStemsToBeams(page.StaffData(index)); });
     std::vector<std::vector<CRect>> strokes(page.StaffCount());
     ShareWork(page.StaffCount(), [&](int index) { strokes[index] = ShortStemSearch(page.StaffData(index)).Find(); });
     for (int index = 0; index < page.StaffCount(); ++index)

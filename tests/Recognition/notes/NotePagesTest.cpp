@@ -535,6 +535,21 @@ TEST_F(NotePages, AHeadIsANoteThoughNothingIsLeftOfItsStem)
     EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "-3/4 -3/4 3/8 3/8 3/8 -1/2 r/1\n");
 }
 
+TEST_F(NotePages, ABeamEndsAtAStemThoughAGapPartsThem)
+{
+    DrawnPage page(1100, 500);
+    page.Staff(100, 1000, 200);
+    page.Fill({100, 200, 103, 280});
+    page.Fill({997, 200, 1000, 280});
+    for (const int x : {200, 300, 400, 500})
+        page.Head({x, 210});
+    for (const int x : {187, 287, 387})
+        page.Fill({x, 212, x + 3, 300});
+    page.Fill({487, 212, 490, 276});
+    page.Fill({187, 290, 490, 302});
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "3/8 3/8 3/8 3/8\n");
+}
+
 TEST_F(NotePages, TheStrokesOfATremoloAreNeitherSmallNotesNorRests)
 {
     DrawnPage page(1300, 500);
