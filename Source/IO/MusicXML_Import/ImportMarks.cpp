@@ -9,6 +9,7 @@
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Layout/ETextStyleMgr.h"
+#include "Score/Layout/Fingerings.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
@@ -143,22 +144,24 @@ void MusicXMLImporter::WriteTrill(const OpenTrill& open, const CDurationChunk& l
 /// The fingers of a chord stand over each other as its notes do, those of an ornament beside each other.
 void MusicXMLImporter::WriteFingerings(const Chord& chord)
 {
-    constexpr int32_t HeightOfNumbers = 11; // in 96ths of an inch
+    constexpr int32_t HeightOfNumbers = 11, HeightOfCircles = 16; // in 96ths of an inch
     tagETextStyle style = score.textStyles.GetStyle(CETextStyleMgr::DefaultStyle);
-    style.font.height = -HeightOfNumbers;
     std::vector<Fingering> fingers = chord.fingerings;
     std::stable_sort(fingers.begin(), fingers.end(),
                      [](const Fingering& a, const Fingering& b) { return a.step > b.step; });
     for (const bool below : {false, true}) {
         TextData text;
         text.lines.clear();
-        text.styleIndex = FindStyle(style);
         for (const Fingering& finger : fingers) {
             if (finger.below.value_or(false) == below)
                 text.AppendLine(CString(std::string(finger.text)));
         }
         if (text.lines.empty())
             continue;
+        const bool hasString = std::any_of(text.lines.begin(), text.lines.end(),
+                                           [](const auto& line) { return !line.empty() && line[0] >= CircledOne; });
+        style.font.height = -(hasString ? HeightOfCircles : HeightOfNumbers);
+        text.styleIndex = FindStyle(style);
         if (chord.heads.size() == 1 && text.lines.size() > 1) {
             std::u32string row;
             for (const std::u32string& finger : std::exchange(text.lines, {}))
