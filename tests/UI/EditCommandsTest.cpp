@@ -271,6 +271,22 @@ TEST_F(EditCommandsTest, TitleAndCopyrightStayOnThePaperWhenStavesMove)
     CheckRows({{"without the ossia", [&] { RunAt({1, 1, 1}, RemoveOssia); }, check}});
 }
 
+TEST_F(EditCommandsTest, AnOssiaOverTheFirstLineKeepsOffTheTextsAboveIt)
+{
+    Score().composer = "Composer"; // Its line ends where the music begins.
+    Measure(0, 0).SetParamWithUndo(Edit(), CMeasure::SpaceAbove, 2 * CMeasure::DefaultLineSpacing);
+    ShowScore();
+    const int32_t before = Measure(0, 0).GetParam(CMeasure::SpaceAbove);
+    RunAt({0, 0, 1}, InsertOssiaAbove);
+    ShowScore();
+    const SystemLine& line = *Bars().GetPart().FirstPage()->GetLines().front();
+    const StaffLine& ossia = *line.GetStaffLines().front();
+    ASSERT_TRUE(ossia.IsOssia());
+    EXPECT_GE(ossia.GetSpaceAbove(), 3 * ossia.GetStaffSpace());
+    RunAt({0, 0, 1}, RemoveOssia);
+    EXPECT_EQ(Measure(0, 0).GetParam(CMeasure::SpaceAbove), before);
+}
+
 TEST_F(EditCommandsTest, CopiedNotesArePastedByAClick)
 {
     SelectNotes();

@@ -191,6 +191,15 @@ int32_t GetRoomOfOssia(const CMeasure& ossia)
 
 constexpr int32_t OssiaShare = 4; // A new ossia gets this part of the staff's spaces.
 
+/// For its clef and for high notes, which would stand in the subtitle.
+int32_t GetLeastRoomUnderTitle(const CMeasure& ossia) { return 3 * ossia.GetParam(CMeasure::LineSpacing); }
+
+void KeepOffTitle(CEditTransaction& transaction, CMeasure& ossia)
+{
+    if (ossia.GetParam(CMeasure::SpaceAbove) < GetLeastRoomUnderTitle(ossia))
+        ossia.SetParamWithUndo(transaction, CMeasure::SpaceAbove, GetLeastRoomUnderTitle(ossia));
+}
+
 void PlaceUnderTitle(CEditTransaction& transaction, CMeasure& ossia, CMeasure& staff)
 {
     constexpr int32_t Distance = CMeasure::DefaultSpace * 3 / 2;
@@ -205,7 +214,8 @@ void GiveBackRoomForTitle(CEditTransaction& transaction, const CMeasure& ossia, 
 {
     const int32_t above = ossia.GetParam(CMeasure::SpaceAbove);
     const int32_t distance = staff.GetParam(CMeasure::SpaceAbove);
-    if (above > distance / OssiaShare) // so it was placed under the title
+    const bool hasOwnRoom = above == GetLeastRoomUnderTitle(ossia);
+    if (above > distance / OssiaShare && !hasOwnRoom) // so it was placed under the title, in the room of the staff
         staff.SetParamWithUndo(transaction, CMeasure::SpaceAbove, above + GetRoomOfOssia(ossia) + distance);
 }
 
@@ -226,9 +236,12 @@ void InsertOssia(ScoreContext& context, bool above)
                                                    : CStaff::OssiaBelow;
         const int32_t x = position.logical.x - model->GetRect().left;
         CMeasure& lineStart = model->FirstMeasure();
+        const bool opensPage = model == model->GetSystemLine().FirstStaff() && model->GetSystemLine().IsFirstOnPage();
         CStaff* staff = context.GetCurrentSystemLine().InsertStaffWithUndo(transaction, *model, !above, kind, x);
         if (kind == CStaff::OssiaAbove && !lineStart.GetStaff().IsOssia())
             PlaceUnderTitle(transaction, *staff->GetMeasure(lineStart.GetIndex()), lineStart);
+        if (kind == CStaff::OssiaAbove && opensPage)
+            KeepOffTitle(transaction, *staff->GetMeasure(lineStart.GetIndex()));
         CMeasure* measure = staff->GetMeasure(place->measure->GetIndex());
         CreateOssia(transaction, {measure, 0}, {measure, COssiaChunkData::RightEdge});
         staff->CleanUpOssia(transaction);
