@@ -89,31 +89,17 @@ bool IsInstrumentWord(std::string_view word)
                        [&](const InstrumentWord& each) { return word == each.printed; });
 }
 
-const InstrumentWord* FindInstrumentWord(std::string_view word)
+/// Numbers stand only behind what they count, and those of one stroke are as they were read.
+const InstrumentWord* FindInstrumentWord(std::string_view word, bool mayBeNumber)
 {
     constexpr double MostPerLetter = 0.25, Most = 2;
-    const auto textOf = [](const InstrumentWord& each) { return std::string_view(each.printed); };
-    if (word.size() > LongestAbbreviation)
-        return FindMeant(word, InstrumentWords, MostPerLetter, Most, textOf);
+    const bool isShort = word.size() <= LongestAbbreviation;
     // Another letter makes another instrument of an abbreviation, but "Vl" and "Fl" have a bare stroke.
-    const InstrumentWord* const meant = FindMeant(word, InstrumentWords, MostPerLetter, PriceOfBareStroke, textOf);
-    return meant == nullptr || IsNumber(*meant) ? nullptr : meant;
-}
-
-/// The Roman number whose strokes touch in print or have been read as figures; empty when it is none.
-std::string RomanNumber(std::string_view word)
-{
-    constexpr Misreading Strokes[] = {{"Il1|", "I"}, {"HUn", "II"}, {"Mm", "III"}, {"Vv", "V"}};
-    std::string number;
-    for (const char letter : word) {
-        const auto strokes = std::find_if(std::begin(Strokes), std::end(Strokes), [&](const Misreading& each) {
-            return each.read.find(letter) != each.read.npos;
-        });
-        if (strokes == std::end(Strokes))
-            return {};
-        number += strokes->printed;
-    }
-    return number == "II" || number == "III" || number == "IV" ? number : std::string();
+    const InstrumentWord* const meant =
+        FindMeant(word, InstrumentWords, MostPerLetter, isShort ? PriceOfOtherCase : Most,
+                  [](const InstrumentWord& each) { return std::string_view(each.printed); });
+    const bool isNumber = isShort && meant != nullptr && IsNumber(*meant);
+    return isNumber && (!mayBeNumber || std::string_view(meant->printed).size() == 1) ? nullptr : meant;
 }
 
 /// "S.", "A. 2" or "T II"
@@ -126,21 +112,16 @@ bool IsVoiceOfChoir(std::string_view name)
 /// What was most likely printed. The text before a word tells whether it counts players.
 std::string CorrectWord(std::string word, const std::string& before)
 {
-    const std::string_view number = WithoutPunctuation(word);
     const bool isPitch = before.size() >= 2 && before.compare(before.size() - 2, 2, "in") == 0;
-    const bool countsPlayers =
-        IsVoiceOfChoir(before) || IsInstrumentWord(WithoutPunctuation(before.substr(0, before.find(' '))));
-    const bool isCertainNumber = number == "H" || number == "n" || number == "ll"; // even by itself
-    if ((countsPlayers || isCertainNumber) && !isPitch)
-        if (const std::string roman = RomanNumber(number); !roman.empty())
-            return word.replace(number.data() - word.data(), number.size(), roman);
-    if ((number == "l" || number == "|") && !before.empty())
+    const bool mayBeNumber = !isPitch && (before.empty() || IsVoiceOfChoir(before) ||
+                                          IsInstrumentWord(WithoutPunctuation(before.substr(0, before.find(' ')))));
+    if ((word == "l" || word == "|") && !before.empty())
         return "1";
     for (char& letter : word)
         if (letter == '%') // as a flat is read in the name of a chord
             letter = 'b';
     const std::string_view letters = WithoutPunctuation(word);
-    const InstrumentWord* const meant = FindInstrumentWord(letters);
+    const InstrumentWord* const meant = FindInstrumentWord(letters, mayBeNumber);
     return meant == nullptr ? word : word.replace(letters.data() - word.data(), letters.size(), meant->printed);
 }
 

@@ -28,6 +28,10 @@ constexpr Misreading MisreadSigns[] = {
     {"a?", "aj7", 0.4}, {"*", "us"}, {"us", "sus"}, {"\"", "su"}, {"'", "s", 0.35}, {",", "s", 0.35}, {"#", "s"},
     {"6", "aj"}, {"@", "aj"}, {"$", "aj"},
 };
+/// The strokes of Roman numbers often touch. No other words have such letters, so that this costs hardly anything.
+constexpr Misreading MisreadNumbers[] = {
+    {"H", "II"}, {"U", "II"}, {"n", "II"}, {"ll", "II"}, {"M", "III"}, {"m", "III"}, {"|", "I"},
+};
 // clang-format on
 
 bool IsLetter(char byte) { return std::isalpha(uint8_t(byte)) != 0; }
@@ -61,6 +65,8 @@ public:
             Add(each);
         for (const Misreading& each : MisreadSigns)
             Add(each);
+        for (const Misreading& each : MisreadNumbers)
+            Add({each.read, each.printed, PriceOfBareStroke});
     }
 
     double& Of(char read, char printed) { return ofLetters[uint8_t(read)][uint8_t(printed)]; }

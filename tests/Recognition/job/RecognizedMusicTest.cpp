@@ -930,8 +930,9 @@ TEST_F(RecognizedMusic, RehearsalLettersHaveTheFramesOfThePrintAndStandClearOfTh
 
 TEST_F(RecognizedMusic, TripletsKeepTheirNotesCloseToDottedOnesAndUnderWornOrHandwrittenBrackets)
 {
-    for (const auto& [page, triplets] : {std::pair("triplet-before-dotted-note", 5),
-                                         std::pair("worn-triplet-brackets", 5), std::pair("triplets-by-hand", 4)}) {
+    for (const auto& [page, triplets] :
+         {std::pair("triplet-before-dotted-note", 5), std::pair("triplets-under-whole-brackets", 2),
+          std::pair("worn-triplet-brackets", 5), std::pair("triplets-by-hand", 4)}) {
         SCOPED_TRACE(page);
         const RecognizedScore result({{{"", {CRecogItem{std::string(TEST_DATA "/recognition/") + page + ".tif"}}}}});
         int found = 0;
