@@ -15,10 +15,9 @@ namespace {
 // In spaces
 constexpr double DotsFrom = 0.3, DotsUpTo = 1.2; // behind the rest
 constexpr double SmallestDot = 0.2, LargestDot = 0.7;
-constexpr double LargestFatDot = 0.9;
-constexpr double WidestOne = 0.8, HighestOneWithDot = 2.5;
-constexpr int FarthestRest = 3; // from the staff
-constexpr int TabClefReach = 2; // from the start of a tablature; its letters are as tall as a rest
+constexpr double NarrowestRest = 0.66; // heavy dots above each other are no wider
+constexpr int FarthestRest = 3;        // from the staff
+constexpr int TabClefReach = 2;        // from the start of a tablature; its letters are as tall as a rest
 
 /// The kind of rest whose pieces a network reports under that code.
 int FamilyOf(int code)
@@ -41,45 +40,27 @@ int FamilyOf(int code)
     }
 }
 
-/// The heavy dots of a chord stand above each other like the knobs of a rest, which reaches farther to the right.
-bool IsMadeOfDots(const CRect& rest, const StaffLocData& staff)
-{
-    return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& chord) {
-        return std::count_if(chord.notes.begin(), chord.notes.end(), [&](const CLocNote& note) {
-                   return note.dots > 0 && rest.Contains(note.dotsRect.Center()) &&
-                          2 * rest.Width() <= 3 * note.dotsRect.Width();
-               }) > 1;
-    });
-}
-
-/// Between an accidental and its head, where a ledger line may touch the bracket.
-bool StandsBehindAccidental(const CRect& rest, const StaffLocData& staff)
-{
-    const CPoint middle = rest.Center();
-    return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
-        return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
-            return note.HasAccidental() && middle.x > note.accRect.Center().x && middle.x < note.headRect.Center().x &&
-                   middle.y >= note.accRect.top && middle.y < note.accRect.bottom;
-        });
-    });
-}
-
-/// Between a head and the staff there are only its ledger lines, and slurs that cross them.
-bool StandsAmongLedgerLines(const CRect& rest, const StaffLocData& staff)
+/// A chord claims the ink between its accidentals and their heads, and its ledger lines with the slurs that cross them.
+bool LiesInChord(const CRect& rest, const StaffLocData& staff)
 {
     const CPoint middle = rest.Center();
     const StaffSegment lines = staff.context.LinesAt(middle.x);
     return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
         const CRect& heads = stem.notesRect;
-        return middle.x >= heads.left && middle.x < heads.right &&
-               ((middle.y > heads.bottom && middle.y < lines.Top()) ||
-                (middle.y < heads.top && middle.y > lines.Bottom()));
+        const CRect withLedgerLines(heads.left, std::min(heads.top, lines.Bottom()), heads.right,
+                                    std::max(heads.bottom, lines.Top()));
+        return withLedgerLines.Contains(middle) ||
+               std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+                   const CRect& sign = note.accRect;
+                   return note.HasAccidental() &&
+                          CRect(sign.Center().x, sign.top, note.headRect.Center().x, sign.bottom).Contains(middle);
+               });
     });
 }
 
 } // namespace
 
-/// Two fingers above each other outside the staff, or a 1 and the dot of a staccato, are as tall as a quarter rest.
+/// A finger above another one outside the staff, or a 1 above anything, is as tall as a quarter rest.
 bool CLocMgrRest::IsMadeOfFingers(const XYWHRect& box, int staff) const
 {
     if (set.engine == nullptr)
@@ -89,30 +70,24 @@ bool CLocMgrRest::IsMadeOfFingers(const XYWHRect& box, int staff) const
     const XYWHRect upper{box.x, box.y, box.width, box.height / 2},
         lower{box.x, upper.Bottom(), box.width, upper.height};
     const int digit = set.singleDigits.Read(upper);
-    if (box.width < WidestOne * context.Space() && box.height < HighestOneWithDot * context.Space() && digit == 1)
-        return true;
-    return (box.CentreY() < lines.Top() || box.CentreY() > lines.Bottom()) && digit >= 0 &&
-           set.singleDigits.Read(lower) >= 0;
+    return (digit == 1 && box.width < context.Space()) ||
+           ((box.CentreY() < lines.Top() || box.CentreY() > lines.Bottom()) && digit >= 0 &&
+            set.singleDigits.Read(lower) >= 0);
 }
 
 void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
 {
-    // The 9 of a metronome mark and the g of a syllable look like the rest of an eighth.
-    if (set.LiesInTextBesideStaff(rect))
-        return;
     const StaffRecord& lines = set.Staves()[staff];
     const int s = lines.space, halfSpace = (s + 1) / 2, family = FamilyOf(code);
-    if (lines.LineCount() != 5 && rect.left < lines.First().x + TabClefReach * s)
-        return;
     const XYWHRect box = RectToXYWH(rect);
     const StaffSegment segment = set.StaffData(staff).context.LinesAt(box.CentreX());
-    if (std::max(segment.Top() - rect.bottom, rect.top - segment.Bottom()) > FarthestRest * s ||
-        IsMadeOfDots(rect, set.StaffData(staff)))
-        return;
-    const bool isDot = code != 0 && kind <= RestKind::Half && box.width > halfSpace && box.width < LargestFatDot * s &&
-                       10 * box.height >= 9 * box.width;
-    if (isDot || (kind == RestKind::Quarter && IsMadeOfFingers(box, staff)) || LiesBeyondBeam(rect, staff) ||
-        StandsBehindAccidental(rect, set.StaffData(staff)) || StandsAmongLedgerLines(rect, set.StaffData(staff)))
+    const bool isTabClef = lines.LineCount() != 5 && rect.left - lines.First().x < TabClefReach * s;
+    const int distance = std::max(segment.Top() - rect.bottom, rect.top - segment.Bottom());
+    const bool isNarrow = kind >= RestKind::Quarter && rect.Width() < NarrowestRest * s;
+    // The 9 of a metronome mark and the g of a syllable look like the rest of an eighth.
+    if (isTabClef || distance > FarthestRest * s || isNarrow || set.LiesInTextBesideStaff(rect) ||
+        (kind == RestKind::Quarter && IsMadeOfFingers(box, staff)) || LiesBeyondBeam(rect, staff) ||
+        LiesInChord(rect, set.StaffData(staff)))
         return;
     for (int i = 0; i < GetCount(); ++i) {
         Record& rest = RestAt(i);
