@@ -299,6 +299,20 @@ TEST_F(LongSymbols, TheHalvesOfATupletsBracketAreNoPedalLines)
     EXPECT_EQ(set.longPedals.GetCount(), 0);
 }
 
+TEST_F(LongSymbols, PedalLinesMayStandNearerToTheNextSystemOrFarBelowTheLast)
+{
+    for (const int y : {420, 735}) {
+        for (const int hook : {450, 697})
+            page.Fill({hook, y - 15, hook + 3, y + 3});
+        page.Fill({450, y, 700, y + 3});
+    }
+    Find();
+    std::vector<int> staves;
+    for (int i = 0; i < set.longPedals.GetCount(); ++i)
+        staves.push_back(set.longPedals.GetAt(i).staff);
+    EXPECT_THAT(staves, testing::UnorderedElementsAre(0, 1));
+}
+
 TEST_F(LongSymbols, ANumberUnderTheMiddleOfTheStemsIsThatOfTheirTriplet)
 {
     const auto addNote = [&](int x, bool isFilled) {

@@ -120,6 +120,24 @@ TEST_F(SignatureSources, AccidentalsBeforeANoteAreAKeyWhereMostLinesBeginWithThe
     }
 }
 
+TEST_F(SignatureSources, WithinALineAKeyChangesOnAllStaves)
+{
+    table.staves = {page.Staff(50, 950, 100), page.Staff(50, 950, 250), page.Staff(50, 950, 400)};
+    table[0].flags = StaffLink::Below, table[1].flags = StaffLink::Both, table[2].flags = StaffLink::Above;
+    page.Fill({568, 90, 600, 490}); // the heads right behind the accidentals
+    page.Runs();
+    set.SetUpStaffGeometry();
+    const trevakin::Trevakin networks;
+    set.engine = &networks;
+    for (const int changing : {1, 3}) {
+        set.keySignatures.RemoveAll();
+        for (int staff = 0; staff < changing; ++staff)
+            set.keySignatures.AddOrReplace(staff, true, Accidentals(3, 500));
+        set.keySignatures.DropKeySignaturesOnNotes();
+        EXPECT_EQ(set.keySignatures.GetCount(), changing == 3 ? 3 : 0);
+    }
+}
+
 /// In some print the first sign stands well behind the clef.
 TEST_F(SignatureSources, AStaffHasAKeyWhereTheOthersOfItsSystemShowIt)
 {
