@@ -100,14 +100,16 @@ public:
     }
 
     /// A head that was taken by its shape, although more than one witness is against it: the networks for full and for
-    /// stemmed heads, and the ink, when more of it lies half a space higher or lower.
+    /// stemmed heads, and the ink, when more of it lies half a space higher or lower. What is more than twice as wide
+    /// as high is rather a piece of a beam.
     std::optional<CRect> FindRefused() const
     {
         for (const CLocNote& note : stem.notes) {
             const bool liesBeside = HasInkBeside(note);
             const int refusals = CountRefusals({note.headRect, !note.leftOfStem, note.position});
             // In print of thin lines the networks often miss the hollow ones.
-            if (refusals > 0 && (liesBeside || (note.filled && refusals > 1)))
+            const bool isFlat = note.filled && note.headRect.Width() > 2 * note.headRect.Height() + 1;
+            if (isFlat || (refusals > 0 && (liesBeside || (note.filled && refusals > 1))))
                 return note.headRect;
         }
         return std::nullopt;
