@@ -1003,6 +1003,21 @@ TEST_F(InsertToolTest, AThirdBesideAHeadOfFinishedMusicIsAChordOnBothSides)
     }
 }
 
+TEST_F(InsertToolTest, HeadsAboveAndBelowANoteThatHasJustBeenPutMakeAChord)
+{
+    for (const std::vector<int>& chord : {std::vector{5, 7, 9}, {9, 7, 5}, {1, 4, 6}, {6, 3, 1}, {4, 9, 2}}) {
+        const size_t steps = History().UndoCount();
+        Palette().SetModeBits(0, editmode::AutoSpacing); // It moves the first note away from the pointer.
+        Put({PaletteNoteHalf}, PointOf({1, 3, 0.8, chord.front()}));
+        for (size_t i = 1; i < chord.size(); ++i)
+            Put({PaletteNoteHalf}, {PointOf(*Stem(1, 3, 0).GetNote(0)).x(), PointOf({1, 3, 0, chord[i]}).y()});
+        EXPECT_EQ(Event(1, 3, 0).CountVoices(), 1) << chord[0] << chord[1];
+        EXPECT_EQ(Event(1, 3, 0).CollectNotes().size(), 3u) << chord[0] << chord[1];
+        Palette().SetModeBits(editmode::AutoSpacing, 0);
+        UndoBackTo(steps);
+    }
+}
+
 TEST_F(InsertToolTest, VoicesThatCrossKeepTheSidesOfTheirStems)
 {
     const struct

@@ -247,6 +247,8 @@ private:
     SystemLine* currentSystemLine = nullptr;
     StaffLine* currentStaffLine = nullptr;
     ItemKey hotItem;
+    /// Where it was put, and where spacing has moved its head.
+    std::pair<int32_t, int32_t> FindPlacesOfBegunChord() const;
     struct BegunChord
     {
         ScoreIdPath event;

@@ -456,21 +456,36 @@ void ScoreContext::NoteWasPutAt(const CVerticalEventChunk& event, int32_t x)
     begunChord = {ScoreIdPath::To(event), x};
 }
 
+std::pair<int32_t, int32_t> ScoreContext::FindPlacesOfBegunChord() const
+{
+    const auto* event = begunChord->event.Find<CVerticalEventChunk>(score);
+    const HitItem* column = event != nullptr ? event->FindHandleItem(currentStaffLine) : nullptr;
+    const int32_t halfHead = HeadWidth(currentStaffLine->GetStaffSpace(), false) / 2;
+    return {begunChord->x,
+            column != nullptr ? currentStaffLine->GetRect().left + column->anchor + halfHead : begunChord->x};
+}
+
 bool ScoreContext::WasJustPut(const CVerticalEventChunk& event, int32_t x) const
 {
-    return begunChord && std::abs(x - begunChord->x) <= HeadWidth(currentStaffLine->GetStaffSpace(), false) / 2 &&
-           begunChord->event.Find<CVerticalEventChunk>(score) == &event;
+    if (!begunChord || begunChord->event.Find<CVerticalEventChunk>(score) != &event)
+        return false;
+    const int32_t halfHead = HeadWidth(currentStaffLine->GetStaffSpace(), false) / 2;
+    const auto [clicked, spaced] = FindPlacesOfBegunChord();
+    return std::abs(x - clicked) <= halfHead || std::abs(x - spaced) <= halfHead;
 }
 
 /// Null where the chord has a note already: that is the next one.
 const HitItem* ScoreContext::FindChordBegunAt(int32_t x, const HeightOnPage& height, const ToolQuery& tool)
 {
     const int32_t head = HeadWidth(currentStaffLine->GetStaffSpace(), false);
-    if (begunChord && std::abs(x - begunChord->x) > head / 2)
-        begunChord.reset();
+    if (begunChord) {
+        const auto [clicked, spaced] = FindPlacesOfBegunChord();
+        if (x < std::min(clicked, spaced) - head / 2 || x > std::max(clicked, spaced) + head / 2)
+            begunChord.reset();
+    }
     const auto* event = begunChord ? begunChord->event.Find<CVerticalEventChunk>(score) : nullptr;
     const HitItem* column = event != nullptr ? event->FindHandleItem(currentStaffLine) : nullptr;
-    if (column == nullptr || !column->IsCommandEnabled(tool))
+    if (column == nullptr || !column->IsCommandEnabled(tool) || !WasJustPut(*event, x))
         return nullptr;
     const std::vector<CNoteBaseChunk*> notes = event->CollectNotes();
     const bool hasNoteThere = std::any_of(notes.begin(), notes.end(), [&](const CNoteBaseChunk* note) {

@@ -238,7 +238,7 @@ private:
         const auto grace = onTablature ? CVerticalEventChunk::NoGrace : GetActiveGraceKind(palette);
         if (grace != CVerticalEventChunk::NoGrace ? IsBesideMainChord() : IsAwaitedBesideClicked())
             PutNoteIntoNewEvent(value, place, grace);
-        else if (auto* chord = FindTouchedChord(value, place))
+        else if (auto* chord = FindChordToAddTo(value, place))
             notes.AddHead(*chord, place);
         else if (auto* event = ClickedEvent())
             PutNoteInto(*event, value, place);
@@ -270,18 +270,25 @@ private:
         return isThere ? std::optional(places.begin()->second) : std::nullopt;
     }
 
-    /// A head right above or below others, no more than a third away, touches them and looks like one of their chord.
-    /// In finished music it is, also on the side where there is no stem.
-    CStemChunk* FindTouchedChord(NoteValue value, int32_t place) const
+    /// On the side of the stem the chord itself is clicked. On the other side a new head begins a second voice, but not
+    /// where nobody expects one: above or below a note that has just been put, and in finished music no more than a
+    /// third away, where it touches the others.
+    CStemChunk* FindChordToAddTo(NoteValue value, int32_t place) const
     {
         const auto* event = ClickedEvent();
         if (event == nullptr || !leftButton || event->CountVoices() != 1 || event->CollectStems().empty())
             return nullptr;
         CStemChunk& stem = *event->CollectStems().front();
+        const CMeasure& measure = *event->GetMeasure();
         const int32_t steps = std::max(place - stem.GetTopNotePosition(), stem.GetBottomNotePosition() - place);
         const bool isSameValue =
             value.code == stem.GetDurationCode() && (value.dots == 0 || value.dots == stem.GetDots());
-        return steps > 0 && steps <= 2 && isSameValue && IsFinishedForOneVoice(*event->GetMeasure()) ? &stem : nullptr;
+        if (steps <= 0 || !isSameValue)
+            return nullptr;
+        const bool isMeant = context.WasJustPut(*event, x)
+                                 ? !StandsAmongVoices(measure) && !IsWrittenForTwoSingers(measure)
+                                 : steps <= 2 && IsFinishedForOneVoice(measure);
+        return isMeant ? &stem : nullptr;
     }
 
     /// Beside the heads of a chord, also along its stem, another one of the same value joins them. Any other value
