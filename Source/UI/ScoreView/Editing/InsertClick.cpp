@@ -275,20 +275,26 @@ private:
     /// third away, where it touches the others.
     CStemChunk* FindChordToAddTo(NoteValue value, int32_t place) const
     {
-        const auto* event = ClickedEvent();
-        if (event == nullptr || !leftButton || event->CountVoices() != 1 || event->CollectStems().empty())
+        const auto* event = leftButton ? ClickedEvent() : nullptr;
+        CStemChunk* nearest = nullptr;
+        int32_t least = 0;
+        for (CStemChunk* stem : event != nullptr ? event->CollectStems() : VoiceList<CStemChunk>()) {
+            const int32_t steps = std::max(place - stem->GetTopNotePosition(), stem->GetBottomNotePosition() - place);
+            const bool isSameValue =
+                value.code == stem->GetDurationCode() && (value.dots == 0 || value.dots == stem->GetDots());
+            if (steps <= 0 || !isSameValue || (nearest != nullptr && steps >= least))
+                continue;
+            nearest = stem;
+            least = steps;
+        }
+        if (nearest == nullptr || FindOtherVoiceAt(*event) == OtherVoice::Pauses)
             return nullptr;
-        CStemChunk& stem = *event->CollectStems().front();
         const CMeasure& measure = *event->GetMeasure();
-        const int32_t steps = std::max(place - stem.GetTopNotePosition(), stem.GetBottomNotePosition() - place);
-        const bool isSameValue =
-            value.code == stem.GetDurationCode() && (value.dots == 0 || value.dots == stem.GetDots());
-        if (steps <= 0 || !isSameValue)
-            return nullptr;
+        const bool isAlone = event->CountVoices() == 1;
         const bool isMeant = context.WasJustPut(*event, x)
-                                 ? !StandsAmongVoices(measure) && !IsWrittenForTwoSingers(measure)
-                                 : steps <= 2 && IsFinishedForOneVoice(measure);
-        return isMeant ? &stem : nullptr;
+                                 ? !isAlone || (!StandsAmongVoices(measure) && !IsWrittenForTwoSingers(measure))
+                                 : isAlone && least <= 2 && IsFinishedForOneVoice(measure);
+        return isMeant ? nearest : nullptr;
     }
 
     /// Beside the heads of a chord, also along its stem, another one of the same value joins them. Any other value
