@@ -11,6 +11,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/FormerLines.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
@@ -479,30 +480,52 @@ TEST_F(PaginationTest, PagesStayEvenlyFilledWhereBarsComeAndGo)
 }
 
 class FullPages : public WithFonts, public PaginationTest
-{};
-
-TEST_F(FullPages, StayFullAfterSmallEdits)
 {
-    constexpr int BarCount = 70;
-    constexpr double LeastShare = 0.6; // of a page before the last one
-    std::mt19937 random;
-    const auto below = [&](unsigned limit) { return static_cast<int>(random() % limit); };
-    for (const int staffCount : {1, 2, 3, 4, 5}) {
-        BuildPart(staffCount, BarCount);
-        Part().pageSetup = LooseLeaves(60000, 6000 + 18000 * staffCount);
-        for (int bar = 0; bar < BarCount; ++bar) {
-            for (int staff = 0; staff < staffCount; ++staff) {
+protected:
+    unsigned Below(unsigned limit) { return static_cast<unsigned>(random() % limit); }
+
+    void BuildMusic(int staffCount, int barCount, int32_t roomOfStaff = 18000)
+    {
+        BuildPart(staffCount, barCount);
+        Part().pageSetup = LooseLeaves(60000, 6000 + roomOfStaff * staffCount);
+        for (const auto& bar : Manager().GetSystems()) {
+            for (const auto& measure : bar->GetMeasures()) {
                 for (int beat = 0; beat < 4; ++beat)
-                    AddNote(Measure(staff, bar), 4000 + beat * 7000, duration::Quarter, below(11) - 1, building);
-                if (below(4) == 0) {
-                    CTextChunk& words = *CTextChunk::Insert(building, Measure(staff, bar), 4000);
+                    AddNote(*measure, 4000 + beat * 7000, duration::Quarter, static_cast<int>(Below(11)) - 1, building);
+                if (Below(4) == 0) {
+                    CTextChunk& words = *CTextChunk::Insert(building, *measure, 4000);
                     words.SetTextDataWithUndo(building, TextData("dolce", 5));
-                    words.SetPitch(HeightAt(11 + below(6)));
+                    words.SetPitch(HeightAt(11 + static_cast<int>(Below(6))));
                 }
             }
         }
         LayOutNewMusic(building, Part());
         Paginate();
+    }
+
+    std::mt19937 random;
+};
+
+TEST_F(FullPages, AreLeftAloneWhenTheLastLineCannotComeToThem)
+{
+    constexpr int BarCount = 90;
+    for (const int staffCount : {1, 2, 3, 4}) {
+        BuildMusic(staffCount, BarCount, 36000);
+        SetBreak(BarCount - 2, CBarlineChunk::BreakPage);
+        Part().Relayout();
+        const std::string before = Breaks();
+        ASSERT_GE(Part().GetPages().front()->GetLines().size(), 3U) << before;
+        SaveLastPage(building, Part());
+        EXPECT_EQ(Breaks(), before) << staffCount << " staves";
+    }
+}
+
+TEST_F(FullPages, StayFullAfterSmallEdits)
+{
+    constexpr int BarCount = 70;
+    constexpr double LeastShare = 0.6; // of a page before the last one
+    for (const int staffCount : {1, 2, 3, 4, 5}) {
+        BuildMusic(staffCount, BarCount);
         const size_t pageCount = Part().GetPages().size();
         ASSERT_GT(pageCount, 1U);
         const auto check = [&](const std::string& name) {
@@ -517,11 +540,11 @@ TEST_F(FullPages, StayFullAfterSmallEdits)
             {
                 const EditLevel step(edit, undo::InsertFermata);
                 LayoutRenewal signs(Part());
-                Measure(below(unsigned(staffCount)), bar)
+                Measure(static_cast<int>(Below(unsigned(staffCount))), bar)
                     .CollectVerticalEvents()[1]
                     ->CollectVoices()
                     .front()
-                    ->SetFermataWithUndo(edit, below(2) == 0 ? 1 : -1);
+                    ->SetFermataWithUndo(edit, Below(2) == 0 ? 1 : -1);
                 signs.RunNearby(edit);
             }
             check("a fermata, " + name);

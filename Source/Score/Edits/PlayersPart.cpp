@@ -23,6 +23,7 @@
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/Endings.h"
 #include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffLine.h"
@@ -643,6 +644,7 @@ void SaveLastPage(CEditTransaction& transaction, CPart& part)
     if (pageCount == 1 || part.LastPage()->GetLines().size() > FewLines ||
         part.LastPage()->GetLines().size() * LeastPart > part.FirstPage()->GetLines().size())
         return;
+    const LayoutValues usual(part);
     struct Space // over or under a line
     {
         CMeasure* measure;
@@ -679,7 +681,11 @@ void SaveLastPage(CEditTransaction& transaction, CPart& part)
         if (part.GetPageCount() < pageCount)
             return;
     }
-    scale(100);
+    // The signs have kept clear of each other meanwhile, which would leave the lines of full pages too little room.
+    const LayoutValues now(part);
+    usual.Restore();
+    now.MakeUndoable(transaction);
+    part.Relayout();
 }
 
 void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar, int barCount)
