@@ -76,9 +76,11 @@ void CVerticalEventChunk::RelayoutTablature(CEditTransaction& transaction)
         return;
 
     // From the lowest up, and last those that the instrument does not have
-    const auto orderOf = [&](const TabNote* note) {
+    const auto [lowest, highest] = std::minmax_element(openStrings.begin(), openStrings.end());
+    const auto orderOf = [lowestKey = *lowest,
+                          highestKey = *highest + TabNote::HighestChosenFret](const TabNote* note) {
         const int key = note->GetMidiKey();
-        const bool inRange = key >= openStrings.front() && key <= openStrings.back() + TabNote::HighestChosenFret;
+        const bool inRange = key >= lowestKey && key <= highestKey;
         return std::pair(inRange ? key : std::numeric_limits<int>::max(), -note->GetVoice());
     };
     std::stable_sort(notes.begin(), notes.end(),

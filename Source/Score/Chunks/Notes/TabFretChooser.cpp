@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <limits>
+#include <numeric>
 
 namespace vx {
 
@@ -79,7 +80,19 @@ private:
 
 std::vector<int> ChooseTabStrings(const std::vector<int>& keys, const std::vector<int>& openStrings, int referenceFret)
 {
-    return TabFretChooser(keys, openStrings, referenceFret).Assign();
+    // The fourth string of a ukulele and the fifth of a banjo are tuned higher than the next one.
+    std::vector<int> fromLowest(openStrings.size());
+    std::iota(fromLowest.begin(), fromLowest.end(), 0);
+    std::stable_sort(fromLowest.begin(), fromLowest.end(),
+                     [&](int a, int b) { return openStrings[size_t(a)] < openStrings[size_t(b)]; });
+    std::vector<int> rising;
+    for (const int string : fromLowest)
+        rising.push_back(openStrings[size_t(string)]);
+
+    std::vector<int> strings = TabFretChooser(keys, rising, referenceFret).Assign();
+    for (int& string : strings)
+        string = fromLowest[size_t(string)];
+    return strings;
 }
 
 } // namespace vx
