@@ -101,6 +101,9 @@ bool MayBeginMovement(const CSystem& bar)
     return IsFinal(barline) ? DividesPieces(barline) : isEnd && BeginsWithMetre(bar);
 }
 
+/// Whether there is a pass after those of an ending. The last one may have no bracket, but no first ending is the last.
+bool IsFollowed(uint32_t ending, uint32_t next) { return next == 0 ? (ending & 1) != 0 : next > ending; }
+
 /// Whether the ending is over whose bracket closes here. That of a first ending is often drawn shorter than the ending,
 /// which lasts until the sign that leads back.
 bool EndsEnding(const CBarlineChunk& barline)
@@ -110,7 +113,7 @@ bool EndsEnding(const CBarlineChunk& barline)
     for (const CSystem* bar = barline.GetFollowingBar(); bar != nullptr; bar = bar->GetNextSystem()) {
         const CBarlineChunk& next = *bar->GetEndBarline();
         if (next.GetStartingEndings() != 0 || next.ClosesEnding() || next.OpensRepeat() || ClosesRepeat(next))
-            return !ClosesRepeat(next) || next.GetStartingEndings() <= barline.GetEndingNumbers();
+            return !ClosesRepeat(next) || !IsFollowed(barline.GetEndingNumbers(), next.GetStartingEndings());
     }
     return true;
 }

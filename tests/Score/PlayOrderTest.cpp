@@ -157,7 +157,8 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"|: A coda B :| coda C", "ABAC"},
         // Endings
         {"A |: B [1 C ] D :| [2 E ] F", "ABCDBEF"}, // a bracket that is too short
-        {"A [1 B :| ] [3 C ]", "ABABAC"},           // one that is for the second pass as well
+        {"A |: B [1 C ] D :| E", "ABCDBE"},
+        {"A [1 B :| ] [3 C ]", "ABABAC"}, // one that is for the second pass as well
         // Movements
         {"A B || 3/4 C D dc || 2/4 E F dc", "ABCDCDEFEF"},
         {"A || 3/4 B fine || C || D dcFine || 2/4 E :| F", "ABCDBEEF"},
