@@ -257,6 +257,16 @@ void KeepVoicesOfTablature(CEditTransaction& transaction, const CStaff& staff)
     }
 }
 
+/// Small instruments such as the ukulele have few strings, too, but none below those of a guitar.
+bool IsForBass(const CMeasure& measure)
+{
+    const int lowestOfGuitar = CClefChunk::DefaultTabStringPitch(GuitarStrings, 0);
+    bool reachesBelowGuitar = false;
+    for (int string = 0; string < measure.GetLineCount(); ++string)
+        reachesBelowGuitar |= measure.GetTabStringPitch(string) < lowestOfGuitar;
+    return measure.GetLineCount() != GuitarStrings && reachesBelowGuitar;
+}
+
 void WriteUnderClef(CEditTransaction& transaction, CStaff& staff, CClefChunk::Kind clef)
 {
     const EditLevel level(transaction, undo::InsertClef);
@@ -294,7 +304,7 @@ void CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int strin
     // Without names and programs of its own it has those of the instrument. Its music goes on sounding as high as
     // before, although guitars are written an octave higher than they sound.
     const VoiceTranspositions transpositions = GetTranspositions(*this);
-    SetTemplateWithUndo(transaction, stringCount == GuitarStrings ? Guitar : BassGuitar);
+    SetTemplateWithUndo(transaction, IsForBass(*GetMeasure(0)) ? BassGuitar : Guitar);
     SetNamesWithUndo(transaction, {}, {});
     for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice)
         SetVoiceInstrumentWithUndo(transaction, voice, ProgramOfInstrument);
@@ -304,7 +314,7 @@ void CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int strin
 
 void CStaff::ConvertFromTablatureWithUndo(CEditTransaction& transaction)
 {
-    const bool isBass = IsTablature() && GetMeasure(0)->GetLineCount() < GuitarStrings;
+    const bool isBass = IsTablature() && GetMeasure(0)->GetLineCount() < GuitarStrings && IsForBass(*GetMeasure(0));
     WriteUnderClef(transaction, *this, isBass ? CClefChunk::Bass : CClefChunk::Treble);
 }
 

@@ -94,6 +94,20 @@ TEST(TabFretChooserTest, KeepsTheHandLowAndClose)
         EXPECT_EQ(ChooseTabStrings(each.keys, {40, 45, 50, 55, 59, 64}, each.hand), each.strings) << each.keys.front();
 }
 
+TEST(TabFretChooserTest, KnowsThatTheFourthStringOfAUkuleleIsNotItsLowest)
+{
+    EXPECT_EQ(ChooseTabStrings({64, 69, 69, 73}, {67, 60, 64, 69}, 0), (std::vector<int>{1, 2, 0, 3}));
+}
+
+TEST_F(TablatureTest, FourStringsAreThoseOfABassOrAUkulele)
+{
+    constexpr int NylonGuitar = 24, FingeredBass = 33;
+    Staff(1).ConvertToTablatureWithUndo(edit, 4, {}, true);
+    EXPECT_EQ(Staff(1).GetVoiceProgram(0), FingeredBass);
+    Staff(1).ConvertToTablatureWithUndo(edit, 4, {81, 76, 72, 79}, true);
+    EXPECT_EQ(Staff(1).GetVoiceProgram(0), NylonGuitar);
+}
+
 TEST_F(TablatureTest, AStaffKeepsItsSoundThereAndBack)
 {
     const auto soundsAlike = [&] { EXPECT_EQ(KeysOf(1), KeysOf(0)); };
