@@ -151,6 +151,32 @@ TEST_F(ChordLibrary, NamesTheShapesThatEverybodyKnows)
     EXPECT_TRUE(Fingers({0, 0, 2, 2, 1, 0}).HasSameShape(asRead));
 }
 
+TEST(ChordDiagram, OfAUkuleleMovesAlongTheNeck)
+{
+    const auto frets = [](const Chord& chord) {
+        std::vector<int> frets;
+        for (size_t string = 0; string < chord.GetStringCount(); ++string) {
+            const int row = chord.GetStringFret(string).row;
+            frets.push_back(row == 0 ? 0 : chord.GetFirstFret() + row - 1);
+        }
+        return frets;
+    };
+    Chord chord;
+    chord.stringsAndRows = 0x45;
+    chord.firstFret = 1;
+    for (const size_t string : {0, 1, 2})
+        chord.SetStringFret(string, 0, Chord::Finger);
+    chord.SetStringFret(3, 3, Chord::Finger);
+    const Chord inC = chord;
+    for (const auto& [semitones, moved] :
+         {std::pair(3, std::vector{3, 3, 3, 6}), {-1, {2, 2, 2, 5}}, {-5, {9, 9, 9, 12}}}) {
+        chord.MoveFingers(semitones);
+        EXPECT_EQ(frets(chord), moved);
+    }
+    chord.MoveFingers(3);
+    EXPECT_EQ(frets(chord), frets(inC));
+}
+
 TEST_F(ChordLibrary, TheUsersFileIsReplacedSafely)
 {
     const int builtIn = library.Load();

@@ -62,7 +62,9 @@ void RenameChord(CEditTransaction& transaction, const CMeasure& source, CGuitarC
         return;
     CGuchLibrary library;
     library.Load();
-    if (library.TakeDiagram(chord) < 0)
+    if (chord.IsForOtherInstrument())
+        chord.MoveFingers(interval.semitones);
+    else if (library.TakeDiagram(chord) < 0)
         chord.ClearDiagram(); // The one that it has is that of its former name.
     symbol.ChangeWithUndo(transaction, chord, symbol.GetAppearance());
 }

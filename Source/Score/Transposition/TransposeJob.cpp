@@ -362,8 +362,11 @@ void TransposeJob::ChangeChordSymbol(CGuitarChordChunk& symbol, const CMeasure& 
     chord.bass = TransposeRoot(chord.bass, interval, GetNewKey(measure));
     if (chord.HasSameName(symbol.GetChord()))
         return;
+    if (chord.IsForOtherInstrument())
+        chord.MoveFingers(interval.semitones);
+    else
+        renamedChords.push_back(&symbol);
     symbol.ChangeWithUndo(transaction, chord, symbol.GetAppearance());
-    renamedChords.push_back(&symbol);
 }
 
 /// Behind the range the old key comes back.

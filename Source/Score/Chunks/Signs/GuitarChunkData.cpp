@@ -4,6 +4,7 @@
 #include "Framework/IO/EnfOutStream.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
 #include <stdexcept>
 #include <string>
@@ -210,6 +211,41 @@ void CGuitarChunkData::NormalizeBarres()
         if ((entry & BarreBit) != 0 && entry >> BarreEndShift == 0)
             entry &= FingeringBits;
     }
+}
+
+void CGuitarChunkData::MoveFingers(int semitones)
+{
+    constexpr int Octave = 12;
+    constexpr int MostRows = 15;
+    const int firstBefore = std::max(GetFirstFret(), 1);
+    const auto fretOf = [&](int row) { return (row == 0 ? 0 : firstBefore + row - 1) + semitones; };
+    int lowest = INT_MAX;
+    int highest = INT_MIN;
+    for (size_t string = 0; string < GetStringCount(); ++string) {
+        if (const auto [row, mark] = GetStringFret(string); mark != Muted) {
+            lowest = std::min(lowest, fretOf(row));
+            highest = std::max(highest, fretOf(row));
+        }
+    }
+    if (lowest > highest)
+        return;
+    const int octaves = (lowest - (lowest % Octave + Octave) % Octave);
+    const int first = highest - octaves < GetRowCount() ? 1 : std::max(lowest - octaves, 1);
+    const auto newRow = [&](int row) { return std::max(fretOf(row) - octaves - first + 1, 0); };
+
+    CGuitarChunkData moved = *this;
+    moved.firstFret = static_cast<uint8_t>(first);
+    moved.stringsAndRows = static_cast<uint8_t>(GetStringCount() << 4 |
+                                                std::clamp(highest - octaves - first + 2, GetRowCount(), MostRows));
+    for (size_t string = 0; string < GetStringCount(); ++string) {
+        if (const auto [row, mark] = GetStringFret(string); mark != Muted)
+            moved.SetStringFret(string, newRow(row), Finger);
+        if (const auto barre = GetBarre(string)) {
+            moved.SetBarre(string, newRow(barre->row));
+            moved.SetBarreEnd(string, barre->lastString);
+        }
+    }
+    *this = moved;
 }
 
 // Records

@@ -79,6 +79,10 @@ struct CGuitarChunkData
     void ClearBarre(size_t firstString);
     void NormalizeBarres(); ///< Drops those without an end.
 
+    /// Whether it has a diagram for another instrument than the guitar, for which the chord library has none.
+    bool IsForOtherInstrument() const { return GetStringCount() >= 2 && GetStringCount() != 6; }
+    void MoveFingers(int semitones); ///< Along the neck. An octave up leads back to the nut.
+
     /// Whether the fingers lie as in a chord of the library, which may stand further up the neck.
     bool HasSameShape(const CGuitarChunkData& libraryChord) const;
 
