@@ -425,6 +425,20 @@ TEST_F(MusicXml, TheStringsOfATablatureAreTunedByTheFileOrByTheNumbersOnOthers)
     }
 }
 
+TEST_F(MusicXml, FretsAreMeasuredFromStringsThatSoundAsTheyAreWritten)
+{
+    ASSERT_TRUE(Import(Score({{Start(2, Time("2", 4)) + Note("E5", 4, "half")}})));
+    CStaff& guitar = *Manager().GetStaff(0);
+    guitar.GetVoiceInstrument(0).SetTranspose(-12);
+    CEditTransaction edit(*document, nullptr);
+    guitar.ConvertToTablatureWithUndo(edit, 6, {}, true);
+    const Text file = Export();
+    EXPECT_THAT(file, testing::Not(testing::HasSubstr("<transpose>")));
+    EXPECT_THAT(file, testing::HasSubstr("<tuning-octave>4</tuning-octave>"));
+    EXPECT_THAT(file, testing::HasSubstr("<octave>4</octave>"));
+    EXPECT_THAT(file, testing::HasSubstr("<fret>0</fret>"));
+}
+
 TEST_F(MusicXml, ForAClefThatAScoreLacksTheNearestOneTakesItsPlace)
 {
     const struct
@@ -1843,7 +1857,12 @@ TEST_F(MusicXml, ChordSymbolsLeaveOnTheirBeats)
 {
     const Text chords = Harmony("C", "major") + Harmony("F", "major");
     ASSERT_TRUE(Import(Score({{Start(2, Time("4", 4)) + chords + Note("C5", 8, "whole"),
-                               Note("r", 3, "quarter.") + Harmony("G", "major") + Note("D5", 5, "half")}})));
+                               Note("r", 3, "quarter.") + Harmony("G", "major") + Note("D5", 5, "half"),
+                               chords + Note("C5", 8, "whole")}})));
+    CMeasureChunk* beforeBarline = nullptr;
+    for (const auto& chunk : Manager().GetStaff(0)->GetMeasure(2)->GetChunks())
+        beforeBarline = chunk->tag == tags::GuitarChord ? chunk.get() : beforeBarline;
+    beforeBarline->SetPosition(MeasureWidth - 1);
     CVXXmlDocument file;
     ASSERT_TRUE(file.LoadFile(MakeFile(Export())));
     Text times;
@@ -1859,7 +1878,7 @@ TEST_F(MusicXml, ChordSymbolsLeaveOnTheirBeats)
             now += element.name == "backup" ? -numberIn("duration") : numberIn("duration");
         }
     }
-    EXPECT_EQ(times, "0 2 1.5 ");
+    EXPECT_EQ(times, "0 2 1.5 0 3 ");
 }
 
 TEST_F(MusicXml, ALongRemarkUnderATempoIsNoPartOfIt)

@@ -657,6 +657,8 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
     if (const auto* metre = measure.GetSystem().GetTimeSignature().get(); sign.tag == tags::GuitarChord && metre) {
         const int64_t beat = std::max<int64_t>(int64_t{metre->GetBeatLength()} * divisions / QuarterNote, 1);
         offset = std::max<int64_t>((before.onset + way + beat / 2) / beat * beat - before.onset, 0);
+        if (next == nullptr) // At the barline it would count for the next bar.
+            return {before.event, std::min(offset, std::max<int64_t>(length - beat, 0))};
     }
     const bool isNearNext = !ends && to - sign.GetPosition() <= 2 * measure.GetNominalClearance();
     if (length < 2 * eighth || offset >= length || isNearNext)
