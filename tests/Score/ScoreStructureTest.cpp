@@ -404,6 +404,47 @@ TEST_F(ScoreStructure, ASingerHasHisRestsAndNoWordsOfAnother)
     EXPECT_EQ(countWords(baritone), 0);
 }
 
+TEST_F(ScoreStructure, ASingerTakesAlongTheWordsBetweenTheStavesAndAnInstrumentNone)
+{
+    constexpr int ChoirAahs = 52, Cello = 42;
+    for (const int program : {ChoirAahs, Cello}) {
+        sources.clear();
+        map = {};
+        CSystemManager& source = AddSource("Song", 4,
+                                           {{"Lead", "4:72 4:74 2:76 | 4:72 4:74 2:76 | 2:72 2:76 | 1:72"},
+                                            {"Low", "4:r 4:50 2:52 & 4:r 4:47 2:48 | 4:48 4:50 2:52 | 1:48 | 1:48"}});
+        CEditTransaction& edit = sources[0]->GetTransaction();
+        for (int voice = 0; voice < 2; ++voice)
+            source.GetStaff(1)->SetVoiceInstrumentWithUndo(edit, voice, uint8_t(program));
+        const auto sing = [&](int staff, int bar, const std::vector<const char*>& words) {
+            const auto events = source.GetStaff(staff)->GetMeasure(bar)->CollectVerticalEvents();
+            for (size_t i = 0; i < words.size(); ++i)
+                events.at(i)->SetLyricTextWithUndo(edit, 0, words[i], LyricSyllable::EndOfWord);
+        };
+        sing(0, 0, {"I ", "love ", "you"});
+        sing(0, 1, {"yes ", "I ", "do"});
+        sing(0, 2, {"now", "and"});
+        sing(0, 3, {"dear"});
+        sing(1, 3, {"dum"});
+        Read();
+        const auto listWords = [&](const CSystemManager& bars, int staff) {
+            std::string words;
+            for (const CMeasure* measure : bars.GetStaff(staff)->GetMeasures()) {
+                for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                    words += event->GetLyric(0).text.ToStdString();
+                words += "|";
+            }
+            return words;
+        };
+        EXPECT_EQ(listWords(Build(), 1), "|||dum|"); // They still stand above.
+        Remove(Layout::Parts, {0});
+        // The note of the third bar is held while the words go on.
+        EXPECT_EQ(listWords(Build(), 0), program == Cello ? "|||dum|" : "love you|yes I do||dum|");
+        Remove(Layout::Voices, {0});
+        EXPECT_EQ(listWords(Build(), 0), program == Cello ? "||||" : "love you||||");
+    }
+}
+
 TEST_F(ScoreStructure, APlayerWhoRestsInTheUpbeatWaitsNoLonger)
 {
     for (const bool isEmpty : {false, true}) {

@@ -55,8 +55,8 @@ bool IsBlank(const CString& name) { return name.ToQString().trimmed().isEmpty();
 // The words of a piano piece are for those who sing along. A singer's line may sound as any instrument.
 StaffPlayer::StaffPlayer(CStaff& staff)
     : name(staff.GetName()), hasOwnName(!staff.GetOwnName().IsEmpty()), isBraced(IsBraced(staff)),
-      sings(!isBraced && (IsVoice(staff.GetVoiceProgram(0)) || HasWords(staff))), isPercussion(staff.IsPercussion()),
-      sound(KindOfSound(staff.GetVoiceProgram(0))),
+      soundsAsSinger(IsVoice(staff.GetVoiceProgram(0))), sings(!isBraced && (soundsAsSinger || HasWords(staff))),
+      isPercussion(staff.IsPercussion()), sound(KindOfSound(staff.GetVoiceProgram(0))),
       transposition((staff.GetVoiceInstrument(0).GetTranspose() % 12 + 12) % 12)
 {}
 

@@ -23,6 +23,7 @@ struct StaffPlayer
     CString name;
     bool hasOwnName; ///< and not that of its instrument
     bool isBraced;   ///< as the two hands of a pianist are
+    bool soundsAsSinger;
     bool sings;
     bool isPercussion;
     int sound;         ///< a MIDI program, the first one of its kind

@@ -3,6 +3,7 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
@@ -18,6 +19,7 @@
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/SoundingPitch.h"
+#include "Score/Edits/StaffPlayer.h"
 #include "Score/Edits/SungNotes.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
@@ -70,6 +72,40 @@ void MarkForCopy(CStaff& staff, const CStaff& mainStaff, const std::vector<int>&
         staff.SetMarked(true);
     else
         staff.MarkVoices(voices, true);
+}
+
+/// What a bar has in common with the one above it, whose words are sung.
+struct SharedWords
+{
+    std::vector<std::pair<CVerticalEventChunk*, const CVerticalEventChunk*>> notes; ///< each with the one above it
+    size_t heldCount = 0; ///< words that begin while a note of the lower staff is held
+};
+
+SharedWords FindSharedWords(const CMeasure& upper, const CMeasure& lower, const std::vector<int>& voices)
+{
+    SharedWords shared;
+    for (const CVerticalEventChunk* word : upper.CollectVerticalEvents()) {
+        if (word->CountLyricLines() == 0 || word->IsGrace())
+            continue;
+        CVerticalEventChunk* sung = nullptr;
+        bool isHeld = false;
+        for (CVerticalEventChunk* event : lower.CollectVerticalEvents()) {
+            const int32_t delay = word->GetTime() - event->GetTime();
+            for (const int voice : voices) {
+                const CDurationChunk* chunk = event->GetVoiceChunk(voice);
+                if (chunk == nullptr || !chunk->HoldsNotes() || event->IsGrace())
+                    continue;
+                if (delay == 0 && IsSungBy(*event, voice))
+                    sung = event;
+                isHeld |= delay >= 0 && delay < chunk->GetLength(true);
+            }
+        }
+        if (sung != nullptr)
+            shared.notes.emplace_back(sung, word);
+        else
+            shared.heldCount += isHeld;
+    }
+    return shared;
 }
 
 /// Only where all staves of a movement come from one part. Another may have notes there.
@@ -168,10 +204,13 @@ public:
                 LendSharedSigns(lending, piece);
             else if (WasTopmost(piece))
                 TakeOutSharedSigns(lending, *piece.source);
+            const bool sharesWords = MayShareWords(piece);
             if (HasOtherVoices(*piece.source, piece.voices)) {
                 LendPauses(lending, piece);
                 TakeOutWordsOfOthers(lending, piece);
             }
+            if (sharesWords)
+                LendSharedWords(lending, piece);
             CopyPiece(piece);
             lending.CancelOperation();
             progress.AdvanceProgress(1);
@@ -348,6 +387,48 @@ private:
         }
         for (const auto& [event, verse] : words)
             event->SetLyricWithUndo(lending, verse, LyricSyllable());
+    }
+
+    /// Whether a singer leaves another one behind who stands above him in the same choir. A stray word makes no singer
+    /// of an instrument.
+    bool MayShareWords(const Piece& piece) const
+    {
+        CStaff* above = GetNeighbour(*piece.source, -1);
+        if (above == nullptr || KeepsNeighbour(piece, -1) ||
+            (!AreInOneGroup(*above, *piece.source, bracketing::Bracket) &&
+             piece.source->GetManager().GetNormalStaffCount() != 2))
+            return false;
+        const StaffPlayer upper(*above), lower(*piece.source);
+        return upper.sings && lower.sings && (lower.soundsAsSinger || lower.sound == upper.sound);
+    }
+
+    /// Words that stand between two staves are for both, but belong to the upper one. Those who sing them move with
+    /// them. Where only a few bars lack words of their own, these go on with those before them.
+    static void LendSharedWords(CEditTransaction& lending, const Piece& piece)
+    {
+        constexpr size_t MostOwnBars = 4, FewestMoves = 3; // for each shared bar, and for each held note
+        SharedWords all;
+        size_t ownBars = 0, sharedBars = 0;
+        for (const CMeasure* measure : piece.source->GetMeasures()) {
+            const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
+            if (std::any_of(events.begin(), events.end(), [](auto* event) { return event->CountLyricLines() > 0; })) {
+                ++ownBars;
+                continue;
+            }
+            const CMeasure& upper = *measure->GetSystem().GetMeasure(piece.source->GetIndex() - 1);
+            const SharedWords shared = FindSharedWords(upper, *measure, piece.voices);
+            all.heldCount += shared.heldCount;
+            if (shared.notes.size() <= shared.heldCount)
+                continue; // They sing something else there.
+            all.notes.insert(all.notes.end(), shared.notes.begin(), shared.notes.end());
+            ++sharedBars;
+        }
+        if (ownBars > MostOwnBars * sharedBars || all.notes.size() < FewestMoves * all.heldCount)
+            return;
+        for (const auto& [event, word] : all.notes) {
+            for (int verse = 0; verse < int(word->GetLyrics().size()); ++verse)
+                event->SetLyricWithUndo(lending, verse, word->GetLyric(verse));
+        }
     }
 
     void CopyPiece(const Piece& piece)
