@@ -425,20 +425,6 @@ TEST_F(MusicXml, TheStringsOfATablatureAreTunedByTheFileOrByTheNumbersOnOthers)
     }
 }
 
-TEST_F(MusicXml, FretsAreMeasuredFromStringsThatSoundAsTheyAreWritten)
-{
-    ASSERT_TRUE(Import(Score({{Start(2, Time("2", 4)) + Note("E5", 4, "half")}})));
-    CStaff& guitar = *Manager().GetStaff(0);
-    guitar.GetVoiceInstrument(0).SetTranspose(-12);
-    CEditTransaction edit(*document, nullptr);
-    guitar.ConvertToTablatureWithUndo(edit, 6, {}, true);
-    const Text file = Export();
-    EXPECT_THAT(file, testing::Not(testing::HasSubstr("<transpose>")));
-    EXPECT_THAT(file, testing::HasSubstr("<tuning-octave>4</tuning-octave>"));
-    EXPECT_THAT(file, testing::HasSubstr("<octave>4</octave>"));
-    EXPECT_THAT(file, testing::HasSubstr("<fret>0</fret>"));
-}
-
 TEST_F(MusicXml, ForAClefThatAScoreLacksTheNearestOneTakesItsPlace)
 {
     const struct

@@ -185,20 +185,12 @@ void MusicXMLExporter::WriteStaffDetails(const CMeasure& measure, int number)
     xml.EndElement();
 }
 
-/// Other programs measure the frets of a part that transposes from strings which do so, too. So the numbers of a
-/// tablature are written as they sound, and not with the transposition of a guitar.
-bool MusicXMLExporter::IsPartOfTablature() const
-{
-    return std::all_of(current.part->staves.begin(), current.part->staves.end(),
-                       [](const CStaff* staff) { return staff->IsTablature(); });
-}
-
 void MusicXMLExporter::WriteTranspose(CStaff& staff)
 {
     constexpr int StepsUp[] = {0, 1, 1, 2, 2, 3, 4, 4, 5, 5, 6, 6};
     constexpr int StepsDown[] = {0, -1, -1, -2, -2, -3, -3, -4, -5, -5, -6, -6};
     const int semitones = staff.GetVoiceInstrument(0).GetTranspose();
-    if (semitones == 0 || IsPartOfTablature())
+    if (semitones == 0)
         return;
     const int chromatic = semitones % SemitonesInOctave;
     xml.Open("transpose");

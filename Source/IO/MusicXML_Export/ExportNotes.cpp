@@ -237,10 +237,9 @@ void MusicXMLExporter::WritePitch(const CNoteBaseChunk& note)
         return;
     }
 
-    const int transposition = IsPartOfTablature() ? event.GetStaff()->GetVoiceInstrument(0).GetTranspose() : 0;
     const SpelledPitch pitch = head != nullptr ? SpelledPitch{head->GetStem()->GetOctaveShift(),
                                                               head->ComputeDiatonicStep(), head->ComputeAlteration()}
-                                               : musicxml::SpellWithSharps(note.GetMidiKey() + transposition);
+                                               : musicxml::SpellWithSharps(note.GetMidiKey());
     xml.Open("pitch");
     xml.WriteTextElement("step", LetterOf(pitch.step).c_str());
     if (pitch.alteration != 0)

@@ -211,7 +211,6 @@ private:
     void WriteTime(const CTimeSignatureChunk* signature);
     void WriteClef(const CClefChunk* clef, std::optional<int> number);
     void WriteStaffDetails(const CMeasure& measure, int number);
-    bool IsPartOfTablature() const;
     void WriteTranspose(CStaff& staff);
     void WriteMeasureStyles(const CSystem& bar);
     void WriteLeftBarline(const CBarlineChunk& barline);
