@@ -1,3 +1,5 @@
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "UI/EditorTest.h"
 #include "UI/Palettes/PaletteCommands.h"
 
@@ -126,6 +128,34 @@ TEST_F(ViewCommands, EachThatChangesTheScoreIsCancelledOrUndoneWithoutATrace)
         ASSERT_FALSE(History().CanUndo()) << command;
         ASSERT_TRUE(Stored() == before) << command;
     }
+}
+
+TEST_F(ViewCommands, ChordDiagramsHaveRoomWhileTheyAreShown)
+{
+    Run(commands::ChordNameOnly);
+    const auto& symbol = CGuitarChordChunk::Insert(Edit(), Measure(0, 0), PositionOf({0, 0, 1}), {}, 0);
+    CTextChunk& words = *CTextChunk::Insert(Edit(), Measure(0, 0), PositionOf({0, 0, 1}));
+    words.SetTextData(TextData("Words and music", 0));
+    words.SetPitchWithUndo(Edit(), symbol.GetPitch() + HeightAt(10) - HeightAt(0));
+    ShowScore();
+    History().Forget();
+    const std::vector<uint8_t> before = Stored();
+    const auto itemOf = [&](const CMeasureChunk& chunk) { return *chunk.FindHandleItem(&LineOf(0, 0)); };
+    ASSERT_GT(itemOf(words).top, itemOf(symbol).bottom);
+
+    Run(commands::ChordNameAndFrets);
+    EXPECT_GT(itemOf(words).top, itemOf(symbol).bottom) << "the diagram lies on the words";
+    const std::vector<uint8_t> withRoom = Stored();
+
+    Run(commands::Undo);
+    EXPECT_TRUE(ActionOf(commands::ChordNameOnly).isChecked());
+    EXPECT_TRUE(Stored() == before);
+    Run(commands::Redo);
+    EXPECT_TRUE(ActionOf(commands::ChordNameAndFrets).isChecked());
+    EXPECT_TRUE(Stored() == withRoom);
+    Run(commands::ChordNameOnly);
+    EXPECT_TRUE(ActionOf(commands::ChordNameOnly).isChecked());
+    EXPECT_TRUE(Stored() == before) << "names need no such room";
 }
 
 TEST_F(ViewCommands, NoPdfIsMadeWhileTheScorePlays)

@@ -193,6 +193,7 @@ constexpr TextId SnapNotes = 44198;
 constexpr TextId DeleteSelectedArticulations = 44199;
 constexpr TextId ChangeVelocitiesAndDurations = 44200;
 constexpr TextId ChangeFileSettings = 44201;
+constexpr TextId ChordSymbols = 53000;
 constexpr TextId EditTempo = 63503;
 
 } // namespace vx::undo

@@ -1,6 +1,8 @@
 #include "Score/Operations/ScoreOperations.h"
 
+#include "Score/DocumentSettings.h"
 #include "Score/Part.h"
+#include "Score/ScoreDocument.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/SystemManager.h"
 
@@ -17,6 +19,16 @@ void ScoreInstrumentsSetting::Set(CScore& score, const InstrumentTable& table) c
                 IScoreMidiLink::Tell(&IScoreMidiLink::StaffChanged, *staff);
         }
     }
+}
+
+int32_t ScoreChordAppearanceSetting::Get(const CScore& score) const
+{
+    return score.GetDocument().GetPageInt(setting::ChordAppearance);
+}
+
+void ScoreChordAppearanceSetting::Set(CScore& score, int32_t choice) const
+{
+    score.GetDocument().SetPageInt(setting::ChordAppearance, choice);
 }
 
 ScoreDrumTrackSetting::Value ScoreDrumTrackSetting::Get(const CScore& score) const

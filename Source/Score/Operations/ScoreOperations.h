@@ -44,6 +44,14 @@ struct ScoreHeaderSetting : ScoreSetting<CScore, std::pair<CString, CString>>
 };
 using COpScoreTitleComposer = ValueOperation<ScoreHeaderSetting>;
 
+/// The value is a setting::ChordAppearanceChoice, which the document keeps.
+struct ScoreChordAppearanceSetting : ScoreSetting<CScore, int32_t>
+{
+    int32_t Get(const CScore& score) const;
+    void Set(CScore& score, int32_t choice) const;
+};
+using COpScoreChordAppearance = ValueOperation<ScoreChordAppearanceSetting>;
+
 /// The value is the automatic drum track and the id of the part that carries it, or 0.
 struct ScoreDrumTrackSetting : ScoreSetting<CScore, std::pair<DrumTrackPlan, int32_t>>
 {

@@ -6,9 +6,13 @@
 #include "MIDI/Midi.h"
 #include "Resources/Commands.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/DiagramRoom.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/ScoreOperations.h"
+#include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
@@ -77,6 +81,38 @@ ViewCommand ChoiceCommand(CommandId command, uint32_t settingId, int32_t choice)
         ShowChangedSetting(editing);
     };
     return OptionCommand(command, choose, isChosen);
+}
+
+/// Diagrams need room that names do not, so a choice is an edit with its own step. A choice right after another one
+/// takes that one back first, with the room that it made.
+void ChooseChordAppearance(ScoreContext& editing, int32_t choice)
+{
+    CScore& score = editing.GetScore();
+    CUndoHistory& history = score.GetDocument().GetHistory();
+    const auto isChosen = [&] { return score.GetDocument().GetPageInt(setting::ChordAppearance) == choice; };
+    if (isChosen())
+        return;
+    if (history.CanUndo() && history.GetCurrent()->GetName() == undo::ChordSymbols)
+        history.Undo();
+    if (!isChosen()) {
+        const EditLevel step(editing.GetTransaction(), undo::ChordSymbols);
+        editing.GetTransaction().Run<COpScoreChordAppearance>(score, choice);
+        score.RelayoutParts();
+        for (const auto& part : score.GetParts()) {
+            for (const SystemLine* line : part->CollectLines()) {
+                if (choice == setting::ChordNameAndFretboard)
+                    MakeRoomForDiagrams(editing.GetTransaction(), *line);
+            }
+        }
+    }
+    editing.GetView().ShowEditedScore();
+}
+
+ViewCommand ChordsCommand(CommandId command, int32_t choice)
+{
+    return OptionCommand(
+        command, [=](ScoreContext& editing) { ChooseChordAppearance(editing, choice); },
+        [=](ScoreContext& editing) { return DocumentOf(editing).GetPageInt(setting::ChordAppearance) == choice; });
 }
 
 bool ShowsBarNumbers(ScoreContext& editing)
@@ -183,9 +219,9 @@ void RegisterDisplayCommands()
             ChoiceCommand(commands::PartAbbreviationsFirstSystem, setting::PartNames, setting::AbbreviateOnlyFirstLine),
             ChoiceCommand(commands::PartNumbers, setting::PartNames, setting::PartNumbers),
             ChoiceCommand(commands::NoPartNames, setting::PartNames, setting::NoPartNames),
-            ChoiceCommand(commands::ChordNameAndFrets, setting::ChordAppearance, setting::ChordNameAndFretboard),
-            ChoiceCommand(commands::ChordNameOnly, setting::ChordAppearance, setting::ChordNameOnly),
-            ChoiceCommand(commands::NoChordSymbols, setting::ChordAppearance, setting::NoChordSymbols),
+            ChordsCommand(commands::ChordNameAndFrets, setting::ChordNameAndFretboard),
+            ChordsCommand(commands::ChordNameOnly, setting::ChordNameOnly),
+            ChordsCommand(commands::NoChordSymbols, setting::NoChordSymbols),
             ChoiceCommand(commands::ShowLyrics, setting::Lyrics, setting::ShowLyrics),
             ChoiceCommand(commands::HideLyrics, setting::Lyrics, setting::HideLyrics),
             OptionCommand(commands::MeasureNumbers, &ToggleBarNumbers, &ShowsBarNumbers),
