@@ -4,7 +4,10 @@
 #include "Framework/GDI/Brush.h"
 #include "Framework/GDI/DC.h"
 #include "Framework/GDI/Pen.h"
+#include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
+
+#include <QtGlobal>
 
 #include <algorithm>
 #include <cstdlib>
@@ -62,6 +65,15 @@ int ScoreDrawContext::Stroke(int width, int leastPixels) const
     // The usual widths are fractions of an inch, rounded down to layout units. Without the unit that they lost, a
     // line of 1/100 inch would have 2 dots at 300 dpi, and a staff would be a twentieth too small.
     return std::max(leastPixels, ToDevice(width + 1));
+}
+
+/// Of a line whose usual width is meant for usual staves. Where all staves are smaller, it is as much thinner. It is
+/// one width for the whole score, so that barlines and brackets fit each of the staves that they join.
+int ScoreDrawContext::StrokeForStaves(int width) const
+{
+    constexpr int UsualSpace = CMeasure::DefaultLineSpacing;
+    const int space = largestStaffSpace > 0 ? std::min(largestStaffSpace, UsualSpace) : UsualSpace;
+    return std::max(1, qRound(double(Stroke(width)) * space / UsualSpace));
 }
 
 // A drawing pass

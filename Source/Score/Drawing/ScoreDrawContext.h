@@ -39,9 +39,9 @@ public:
     void SetScale(double newScale) { scale = newScale; }
     int ToDevice(int length) const { return int(length * scale / 100); }
     int ToLayout(int pixels) const { return int(pixels * 100.0 / scale); }
-    int LineWidth() const { return Stroke(60); }      ///< of stems
-    int ThinStroke() const { return Stroke(91); }     ///< of staff lines and barlines
-    int Stroke(int width, int leastPixels = 1) const; ///< in whole pixels
+    int Stroke(int width, int leastPixels = 1) const;      ///< in whole pixels
+    int LineWidth() const { return StrokeForStaves(60); }  ///< of stems
+    int ThinStroke() const { return StrokeForStaves(91); } ///< of staff lines and barlines
 
     // A drawing pass (ScoreDrawContext.cpp)
     void Attach(CDC* dc, bool blackAndWhite, bool notScreen); ///< reads the colours from the application's settings
@@ -142,6 +142,7 @@ private:
         const StaffLineRecord& record;
         int shift; ///< pixels, beyond the outer staff lines of the page
     };
+    int StrokeForStaves(int width) const;
     PlaceOnStaff FindStaffOfPosition(int position) const;
     double PixelsPerStep(const StaffLineRecord& staff) const;
     int NearestStep(const StaffLineRecord& staff, int y, int stride) const;
@@ -162,6 +163,7 @@ private:
     std::unordered_map<const ScorePage*, int> pageIndices;
     std::unordered_map<const StaffLine*, LinePlace> linePlaces;
     int typicalLineSpacing = 0;
+    int largestStaffSpace = 0; ///< layout units
     CSize canvasExtents;
 
     int currentPage = -1;

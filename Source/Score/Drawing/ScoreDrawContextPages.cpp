@@ -33,7 +33,7 @@ void ScoreDrawContext::ResetPageLayout(PageFlowMode mode)
     pages.clear();
     pageIndices.clear();
     linePlaces.clear();
-    typicalLineSpacing = 0;
+    typicalLineSpacing = largestStaffSpace = 0;
     canvasExtents = {};
     currentPage = currentLine = -1;
     currentStaff = nullptr;
@@ -87,6 +87,7 @@ void ScoreDrawContext::AddStaffLine(const StaffLine* staffLine, const StaffLineP
     currentStaff = staffLine;
     linePlaces[staffLine] = {currentPage, currentLine};
     runningY += placement.spaceAbove;
+    largestStaffSpace = std::max(largestStaffSpace, placement.lineSpacing);
 
     StaffLineRecord& record = page.staffLines.emplace_back();
     record.x = page.left + page.leftMargin + placement.xOffset;

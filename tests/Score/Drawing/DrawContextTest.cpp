@@ -130,6 +130,28 @@ TEST_F(DrawContextTest, TypicalSpacingLeavesOutTheExtremes)
     EXPECT_EQ(typicalOf({1}), 2);
 }
 
+TEST_F(DrawContextTest, LinesAreThinnerWhereAllStavesAreSmall)
+{
+    const CETextStyleMgr styles;
+    ScoreDrawContext context(styles);
+    const auto thicknessFor = [&](double dotsPerInch, std::initializer_list<int> spacings) {
+        context.SetScale(dotsPerInch * 100 / UnitsPerInch);
+        context.ResetPageLayout(PageFlowMode::Row);
+        context.AddPage(Token<ScorePage>(0), {});
+        StaffLinePlacement placement;
+        for (const int spacing : spacings) {
+            placement.lineSpacing = spacing;
+            context.AddStaffLine(Token<StaffLine>(placement.staffNumber++), placement);
+        }
+        return context.ThinStroke();
+    };
+    EXPECT_EQ(thicknessFor(1200, {Space}), 12);
+    EXPECT_EQ(thicknessFor(1200, {Space / 2, Space / 2}), 6);
+    EXPECT_EQ(thicknessFor(1200, {Space / 2, Space}), 12) << "a barline joins both";
+    EXPECT_EQ(thicknessFor(1200, {2 * Space}), 12);
+    EXPECT_EQ(thicknessFor(96, {Space / 2}), 1);
+}
+
 TEST_F(DrawContextTest, NotesAcrossStavesPassOverAnOssia)
 {
     const CETextStyleMgr styles;
