@@ -23,6 +23,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
@@ -1055,6 +1056,22 @@ TEST_F(MusicXml, PedalsThatAFileHasTwiceArePressedOnce)
         Import(Score({{Start(1) + down + down + Note("C4", 1, "quarter") + up + up + Note("C4", 1, "quarter")}})));
     EXPECT_EQ(Manager().GetStaff(0)->GetSpanners().size(), 1U);
     EXPECT_EQ(Manager().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::Pedal), nullptr);
+}
+
+TEST_F(MusicXml, APedalLineLastsAsLongAsItsBar)
+{
+    const Text half = Note("C4", 2, "half"), press = Direction(Tag("pedal type='start' line='yes'")),
+               release = Direction(Tag("pedal type='stop' line='yes'"));
+    for (const Measures& measures :
+         {Measures{Start(1) + press + half + release, half}, Measures{Start(1) + press + half, release + half}}) {
+        ASSERT_TRUE(Import(Score({measures})));
+        ASSERT_EQ(Manager().GetStaff(0)->GetSpanners().size(), 1U);
+        const auto& line = static_cast<const CLongPedalChunkData&>(*Manager().GetStaff(0)->GetSpanners().front());
+        const CLongChunkEnd& end = *line.GetSteps().back();
+        EXPECT_EQ(end.GetMeasure()->GetIndex(), 0);
+        EXPECT_EQ(end.GetPosition(), MeasureWidth) << "It is drawn up to the barline";
+        EXPECT_EQ(end.GetTime(), end.GetMeasure()->GetSystem().GetContentLength()) << "and sounds until then.";
+    }
 }
 
 /// Guitarists find them among their fingerings.

@@ -781,13 +781,16 @@ void MusicXMLImporter::EndLongWords(int longestInBars)
     lines.erase(std::remove_if(lines.begin(), lines.end(), isOver), lines.end());
 }
 
-/// It ends before the note at which it stops. A hairpin that lasts as long as its bar is drawn up to the barline.
+/// It ends before the note at which it stops. A hairpin or a pedal that lasts as long as its bar is drawn up to the
+/// barline.
 MeasurePosition MusicXMLImporter::FindLineEnd(RecordTag tag, MeasurePosition start, const CMeasure& endMeasure,
                                               Time time) const
 {
     CMeasure* last = start.measure->GetStaff().GetMeasure(endMeasure.GetIndex());
-    if (tag == tags::Hairpin && time != 0 && measure.grid.IsEnd(time))
+    if ((tag == tags::Hairpin || tag == tags::PedalLine) && time != 0 && measure.grid.IsEnd(time))
         return {last, MeasureWidth};
+    if (tag == tags::PedalLine && time == 0 && last != start.measure)
+        return {last->GetPrevSystemMeasure(), MeasureWidth};
     MeasurePosition end = time == 0 && last != start.measure
                               ? EndOfNotes(*last->GetPrevSystemMeasure())
                               : MeasurePosition{last, measure.grid.GetPositionBefore(time)};
