@@ -959,6 +959,29 @@ TEST_F(MusicXml, EachPersonKeepsTheirRole)
     }
 }
 
+TEST_F(MusicXml, NamesAreThoseThatTheFilePrints)
+{
+    const auto credit = [](const char* side, const Text& text) {
+        return Tag("credit", Tag(Text("credit-words default-y='1500' justify='") + side + "'", text));
+    };
+    Text file = Score({{Start(1) + Note("C4", 2, "half")}});
+    file.insert(file.find("<part-list"),
+                Tag("identification", Tag("creator type='composer'", "Unknown") + Tag("creator", "Unknown")) +
+                    credit("center", "Air") + credit("right", "Unknown author (16th century)") +
+                    credit("left", "Arr. Anna Weber") + credit("left", "Piano"));
+    for (const char* when : {"read", "read again"}) {
+        SCOPED_TRACE(when);
+        ASSERT_TRUE(Import(file));
+        EXPECT_EQ(document->GetScore().composer, "Unknown author (16th century)");
+        const std::vector<PlacedText> head = FindHead(*document->GetScore().GetParts().front()->FirstPage());
+        ASSERT_EQ(head.size(), 1U);
+        EXPECT_EQ(head.front().text->GetTextData().OnOneLine(), "Arr. Anna Weber");
+        file = Export();
+        EXPECT_THAT(file, testing::HasSubstr("<creator type=\"composer\">Unknown<"));
+        EXPECT_THAT(file, testing::HasSubstr("<creator type=\"arranger\">Arr. Anna Weber<"));
+    }
+}
+
 TEST_F(MusicXml, TheLinesBelowATitleStayThere)
 {
     const auto credit = [](int height, const Text& text, int x = 600) {

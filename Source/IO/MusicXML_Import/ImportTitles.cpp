@@ -87,15 +87,11 @@ public:
     /// one comes first: what the file calls the title may be the collection that a song is from.
     std::vector<std::string> FindHeadings() const
     {
-        int64_t highest = 0;
-        for (const Text& text : texts)
-            highest = std::max(highest, text.GetHeight());
         const std::string title = Find("title");
         std::vector<const Text*> lines;
         for (const Text& text : texts) {
-            const bool isInHead = text.side == "center" && 3 * text.GetHeight() > 2 * highest;
             if (text.text == title || text.type == "subtitle" ||
-                (text.type.empty() && isInHead && HasLetters(text.GetData())))
+                (text.type.empty() && text.side == "center" && IsInHead(text) && HasLetters(text.GetData())))
                 lines.push_back(&text);
         }
         auto first = std::find_if(lines.begin(), lines.end(), [&](const Text* line) { return line->text == title; });
@@ -109,6 +105,28 @@ public:
         for (const Text* line : lines)
             headings.push_back(line->text);
         return headings;
+    }
+
+    /// Returns the line that prints the composer, often with more than the name that the file has for its lists.
+    std::string FindLineOfComposer(const std::string& name) const
+    {
+        for (const Text& text : texts) {
+            if (text.type == "composer" || (text.type.empty() && text.side == "right" && Contains(text.text, name)))
+                return text.text;
+        }
+        return "";
+    }
+
+    /// Returns the names at both sides of the page's head of which the file does not say what they are.
+    std::vector<std::string> FindNames() const
+    {
+        std::vector<std::string> names;
+        for (const Text& text : texts) {
+            if (text.type.empty() && (text.side == "left" || text.side == "right") && IsInHead(text) &&
+                NamesPeopleOrWork(text.GetData()) && !NamesPlayer(text.GetData()))
+                names.push_back(text.text);
+        }
+        return names;
     }
 
 private:
@@ -131,6 +149,14 @@ private:
         const bool isOwned = type.empty() && (Contains(line, "©") || Contains(line, "copyright") || line == rights);
         if (!line.empty())
             texts.push_back({isOwned ? "rights" : type, line, words, place, FindSide(*place)});
+    }
+
+    bool IsInHead(const Text& text) const
+    {
+        int64_t highest = 0;
+        for (const Text& other : texts)
+            highest = std::max(highest, other.GetHeight());
+        return 3 * text.GetHeight() > 2 * highest;
     }
 
     /// A centred text need not stand in the middle of the page.
@@ -279,7 +305,7 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
             sourceHeadings.push_back({QLatin1String(element), QString::fromStdString(own), printedTitles});
     }
 
-    std::string composer;
+    std::string composer, ownComposer;
     std::vector<std::string> rights;
     const auto addRights = [&](const std::string& text) {
         if (NamesNobody(text)) // or empty
@@ -303,16 +329,29 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
             if (text.empty())
                 continue;
             const std::string_view role = child.GetAttribute("type");
-            const bool isComposer = role == "composer" && composer.empty();
-            if (child.name == "creator" && (text != own || !isComposer))
-                keepCreator(role, own, text);
-            if (child.name == "creator" && isComposer)
+            if (child.name != "creator" || (role.empty() && text == composer))
+                continue;
+            if (role == "composer" && composer.empty()) {
                 composer = text;
-            else if (child.name == "creator")
-                AddPerson(text, role);
+                ownComposer = own;
+                continue;
+            }
+            keepCreator(role, own, text);
+            AddPerson(text, role);
         }
     }
-    score.composer = composer.empty() ? credits.Find("composer") : composer;
+    const auto namesOthers = [&](const std::string& line) {
+        return std::any_of(pageTexts.begin(), pageTexts.end(), [&](const NamedText& other) {
+            return Contains(line, other.text) || Contains(other.text, line);
+        });
+    };
+    if (composer.empty())
+        composer = credits.Find("composer");
+    else if (const std::string line = credits.FindLineOfComposer(composer); !line.empty() && !namesOthers(line))
+        composer = line;
+    if (!ownComposer.empty() && composer != ownComposer)
+        keepCreator("composer", ownComposer, composer);
+    score.composer = composer;
     if (pageTexts.empty() || pageTexts.back().place != FirstPageText::BesideComposer) {
         for (const char* author : {"lyricist", "poet"}) {
             if (const std::string text = credits.Find(author); !text.empty()) {
@@ -320,6 +359,13 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
                 keepCreator("lyricist", text, text);
             }
         }
+    }
+    for (const std::string& name : credits.FindNames()) {
+        if (Contains(name, composer) || Contains(composer, name) || namesOthers(name))
+            continue;
+        AddPerson(name);
+        if (BeginsWith(name, "Arr"))
+            keepCreator("arranger", name, name);
     }
     if (rights.empty())
         addRights(credits.Find("rights"));
