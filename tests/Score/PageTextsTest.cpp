@@ -417,6 +417,38 @@ TEST_F(ScannedPages, BecomeFullPagesWithOneHeadAndOneFoot)
                 }}});
 }
 
+TEST_F(ScannedPages, KeepFingeringsAndWordsOfHighAndLowNotesWhenTheyAreLeft)
+{
+    constexpr int High = 17, Low = -9;
+    const int32_t free = Measure(1, 6).GetParam(CMeasure::SpaceBelow) - 2 * Gap;
+    for (int bar : {6, 7}) { // The last line comes near to the edge of the sheet.
+        Measure(0, bar).SetParam(CMeasure::SpaceAbove, Gap + free);
+        Measure(1, bar).SetParam(CMeasure::SpaceBelow, 2 * Gap);
+    }
+    Text("2").SetPitch(HeightAt(-15)); // the number of the page
+    FillWithNotes(Measure(0, 5), High);
+    FillWithNotes(Measure(1, 7), Low);
+    const auto addAtNote = [&](CMeasure& measure, size_t note, int steps, const char* words) {
+        AddText(measure, steps, words);
+        Text(words).SetPosition(measure.CollectVerticalEvents().at(note)->GetPosition());
+    };
+    addAtNote(Measure(0, 5), 1, High + 8, "4");
+    addAtNote(Measure(0, 5), 3, High + 8, "leggiero");
+    AddText(Measure(0, 5), High + 8, "12"); // the number of the page again
+    Text("12").SetPosition(MeasureWidth * 14 / 16);
+    addAtNote(Measure(1, 7), 1, Low - 2, "3");
+    addAtNote(Measure(1, 7), 3, Low - 2, "ten.");
+    Part().Relayout();
+    EXPECT_TRUE(BelongsToPage(Text("12")));
+    EXPECT_FALSE(BelongsToPage(Text("leggiero")));
+    Part().SetPageSetupWithUndo(edit, Part().pageSetup.WithoutScan(), true);
+    const std::string texts = ListTexts();
+    for (const char* kept : {" 4 0/5,", " leggiero 0/5,", " 3 1/7,", " ten. 1/7,"})
+        EXPECT_NE(texts.find(kept), std::string::npos) << texts;
+    for (const char* gone : {" 12 ", " 2 "})
+        EXPECT_EQ(texts.find(gone), std::string::npos) << texts;
+}
+
 TEST_F(ScannedPages, StayAsLargeWhenTheirMusicGrows)
 {
     score.ScaleWithUndo(building, 130);

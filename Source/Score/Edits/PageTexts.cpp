@@ -1,9 +1,11 @@
 #include "Score/Edits/PageTexts.h"
 
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/WordsForAll.h"
+#include "Score/Layout/Fingerings.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -133,6 +135,44 @@ bool StandsInMargin(const CRect& box, const ScorePage& page)
     return box.bottom <= format.topMargin || box.top >= format.height - format.bottomMargin;
 }
 
+/// Returns where on the page the chords end that a text stands over or under, or the staff, which may reach farther.
+int32_t FindEdgeOfMusic(const PlacedText& placed, const StaffLine& staffLine, bool below)
+{
+    const SystemLine& line = staffLine.GetSystemLine();
+    const int32_t space = staffLine.GetStaffSpace();
+    const int32_t top = line.GetStaffLineY(staffLine);
+    int32_t edge = below ? top + staffLine.GetHeight() : top;
+    int32_t left = line.GetPage().GetFormat().leftMargin + line.GetLeftIndent();
+    for (const CMeasure* measure : staffLine.GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            const int32_t x = left + event->GetLinearX();
+            if (event->CollectStems().empty() || x < placed.box.left - space || x > placed.box.right + space)
+                continue;
+            const int64_t above = FindEdge(*event, below) - HeightOfTopLine(staffLine);
+            const auto y = static_cast<int32_t>(top - above * space / HeightOfStep / 2);
+            edge = below ? std::max(edge, y) : std::min(edge, y);
+        }
+        left += measure->GetSystem().GetWidth();
+    }
+    return edge;
+}
+
+/// The fingerings and the words of notes that reach far up or down stand as far from the staff as running heads and
+/// feet do. Titles and feet begin with a capital letter, unlike most words for one player.
+bool BelongsToNotes(const PlacedText& placed, const StaffLine& staffLine, bool below)
+{
+    const CTextChunk& text = *placed.text;
+    if (const CVerticalEventChunk* event = FindFingeredEvent(text))
+        return StandsBelow(text, *event) == below;
+    const TextData& data = text.GetTextData();
+    if (!HasLetters(data) || NamesPeopleOrWork(data) || NamesPublisher(data) ||
+        ((below || BeginsMusic(staffLine.GetSystemLine())) && IsTextForAll(data, true)))
+        return false;
+    const int32_t edge = FindEdgeOfMusic(placed, staffLine, below);
+    const int32_t distance = below ? placed.box.top - edge : edge - placed.box.top;
+    return distance < (below ? LeastBelowStaff : LeastAboveStaff) * staffLine.GetStaffSpace();
+}
+
 bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
 {
     const SystemLine& line = staffLine.GetSystemLine();
@@ -146,7 +186,7 @@ bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
     const bool standsThere = (MayHaveTitle(line) && placed.text->StandsInHeader() && !isUnderHeadings) ||
                              (!isUnderHeadings && IsTitleCloseToStaff(placed, staffLine)) ||
                              (BeginsMusic(line) && IsNameAtEndOfLine(placed, staffLine)) || isFarUp;
-    return standsThere && !IsDirectionAtStart(*placed.text, line);
+    return standsThere && !IsDirectionAtStart(*placed.text, line) && !BelongsToNotes(placed, staffLine, false);
 }
 
 bool IsAny(const PlacedText&, const StaffLine&) { return true; }
@@ -156,7 +196,7 @@ bool StandsBelowMusic(const PlacedText& placed, const StaffLine& staffLine)
     const SystemLine& line = staffLine.GetSystemLine();
     const int32_t below = placed.box.top - line.GetStaffLineY(staffLine) - staffLine.GetHeight();
     const int least = NamesPublisher(placed.text->GetTextData()) ? LeastAbovePublisher : LeastBelowStaff;
-    return below >= least * staffLine.GetStaffSpace();
+    return below >= least * staffLine.GetStaffSpace() && !BelongsToNotes(placed, staffLine, true);
 }
 
 /// Whether words stand as low under the other lines of the page. So do the later verses of a song.
@@ -378,8 +418,9 @@ bool BelongsToPage(const CTextChunk& text)
     const StaffLine* staffLine = line->FindStaffLine(measure.GetStaff());
     if (standsInHeader && staffLine == FindStaffOfHead(*line)) {
         const auto column = static_cast<size_t>(measure.GetIndex() - line->FirstBar().GetIndex());
-        return !IsDirectionAtStart(text, *line) && (NamesPeopleOrWork(text.GetTextData()) ||
-                                                    !StandsUnderHeadings(FindBox(*staffLine, column, text), *line));
+        const PlacedText placed = {const_cast<CTextChunk*>(&text), FindBox(*staffLine, column, text)};
+        return !IsDirectionAtStart(text, *line) && !BelongsToNotes(placed, *staffLine, false) &&
+               (NamesPeopleOrWork(text.GetTextData()) || !StandsUnderHeadings(placed.box, *line));
     }
     const auto stands = [&](const std::vector<PlacedText>& texts) {
         return std::any_of(texts.begin(), texts.end(), [&](const PlacedText& placed) { return placed.text == &text; });
