@@ -27,6 +27,9 @@ struct Name
     const char* name;
 };
 
+/// Stands before the id of a part in the name of a miscellaneous field: see MusicXMLExporter::SoundsAsWritten.
+inline constexpr const char* TranspositionOfTablature = "transposition of ";
+
 inline constexpr Name NoteTypes[] = {
     {duration::Breve, "breve"},
     {duration::Whole, "whole"},

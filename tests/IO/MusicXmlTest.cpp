@@ -426,6 +426,39 @@ TEST_F(MusicXml, TheStringsOfATablatureAreTunedByTheFileOrByTheNumbersOnOthers)
     }
 }
 
+/// Other programs measure frets from strings that transpose as their part does.
+TEST_F(MusicXml, ATablatureThatTransposesIsWrittenAsItSoundsAndReadAsItWas)
+{
+    const Text transpose = Tag("transpose", Tag("chromatic", -12));
+    const Text bar = Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("G", 2, 2) + transpose) +
+                     Note("E5", 4, "half") + Backup(4) + Note("E5", 4, "half", Tag("staff", 2), 5);
+    ASSERT_TRUE(Import(Score({{bar}})));
+    CEditTransaction edit(*document, nullptr);
+    Manager().GetStaff(1)->ConvertToTablatureWithUndo(edit, 6, {}, true);
+    const Text file = Export();
+    const Text tablature = file.substr(file.find("<part id=\"P2\""));
+    EXPECT_THAT(tablature, testing::Not(testing::HasSubstr("<transpose>")));
+    EXPECT_THAT(tablature, testing::HasSubstr("<octave>4</octave>"));
+    EXPECT_THAT(tablature, testing::HasSubstr("<fret>0</fret>"));
+
+    // Older files have the strings as they sound, but the notes as they are written.
+    const Text older =
+        Score({{Start(2, Time("2", 4),
+                      Clef("TAB", 5) +
+                          Tag("staff-details",
+                              Tag("staff-lines", 6) +
+                                  Tag("staff-tuning line='6'", Tag("tuning-step", "E") + Tag("tuning-octave", 4))) +
+                          transpose) +
+                Note("E5", 4, "half", Notations(Tag("technical", Tag("string", 1) + Tag("fret", 0))))}});
+    for (const auto& [text, staff] : {std::pair(file, 1), {older, 0}}) {
+        ASSERT_TRUE(Import(text));
+        constexpr int HighestString = 5, E5 = 76;
+        EXPECT_EQ(Manager().GetStaff(staff)->GetMeasure(0)->GetTabStringPitch(HighestString), E5);
+        EXPECT_EQ(Manager().GetStaff(staff)->GetVoiceInstrument(0).GetTranspose(), -12);
+        EXPECT_EQ(ListSounds().find("0+240:64"), 0) << ListSounds();
+    }
+}
+
 TEST_F(MusicXml, ForAClefThatAScoreLacksTheNearestOneTakesItsPlace)
 {
     const struct

@@ -185,12 +185,35 @@ void MusicXMLExporter::WriteStaffDetails(const CMeasure& measure, int number)
     xml.EndElement();
 }
 
+bool MusicXMLExporter::SoundsAsWritten(const ExportPart& part)
+{
+    return std::all_of(part.staves.begin(), part.staves.end(),
+                       [](const CStaff* staff) { return staff->IsTablature(); });
+}
+
+/// Only this program reads them, to write the music as before when the tablature becomes notes.
+void MusicXMLExporter::WriteTranspositionsOfTablatures(const std::vector<ExportPart>& parts)
+{
+    bool isOpen = false;
+    for (const ExportPart& part : parts) {
+        const int semitones = part.staves.front()->GetVoiceInstrument(0).GetTranspose();
+        if (semitones == 0 || !SoundsAsWritten(part))
+            continue;
+        if (!std::exchange(isOpen, true))
+            xml.Open("miscellaneous");
+        xml.WriteTextElement("miscellaneous-field", CString(QString::number(semitones)),
+                             {{"name", CString(musicxml::TranspositionOfTablature) + part.id}});
+    }
+    if (isOpen)
+        xml.EndElement();
+}
+
 void MusicXMLExporter::WriteTranspose(CStaff& staff)
 {
     constexpr int StepsUp[] = {0, 1, 1, 2, 2, 3, 4, 4, 5, 5, 6, 6};
     constexpr int StepsDown[] = {0, -1, -1, -2, -2, -3, -3, -4, -5, -5, -6, -6};
     const int semitones = staff.GetVoiceInstrument(0).GetTranspose();
-    if (semitones == 0)
+    if (semitones == 0 || SoundsAsWritten(*current.part))
         return;
     const int chromatic = semitones % SemitonesInOctave;
     xml.Open("transpose");

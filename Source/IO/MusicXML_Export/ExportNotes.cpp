@@ -237,9 +237,11 @@ void MusicXMLExporter::WritePitch(const CNoteBaseChunk& note)
         return;
     }
 
+    const int transposition =
+        SoundsAsWritten(*current.part) ? event.GetStaff()->GetVoiceInstrument(0).GetTranspose() : 0;
     const SpelledPitch pitch = head != nullptr ? SpelledPitch{head->GetStem()->GetOctaveShift(),
                                                               head->ComputeDiatonicStep(), head->ComputeAlteration()}
-                                               : musicxml::SpellWithSharps(note.GetMidiKey());
+                                               : musicxml::SpellWithSharps(note.GetMidiKey() + transposition);
     xml.Open("pitch");
     xml.WriteTextElement("step", LetterOf(pitch.step).c_str());
     if (pitch.alteration != 0)

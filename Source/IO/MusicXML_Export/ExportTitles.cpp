@@ -126,7 +126,7 @@ static bool IsFootnote(const TextData& text)
     return HasLetters(text) && (!line.front().isLetter() || !NamesPeopleOrWork(text));
 }
 
-void MusicXMLExporter::WriteIdentification(const CPart& part)
+void MusicXMLExporter::WriteIdentification(const CPart& part, const std::vector<ExportPart>& parts)
 {
     sourceHeadings = FindSourceHeadings(score);
     const PrintedHeadings printed = pageTexts.empty() ? PrintedHeadings() : FindPrintedHeadings(part);
@@ -164,6 +164,7 @@ void MusicXMLExporter::WriteIdentification(const CPart& part)
         xml.WriteEmptyElement("supports",
                               {{"attribute", attribute}, {"element", "print"}, {"type", "yes"}, {"value", "yes"}});
     xml.EndElement();
+    WriteTranspositionsOfTablatures(parts);
     xml.EndElement();
 }
 

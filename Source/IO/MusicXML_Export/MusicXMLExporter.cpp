@@ -73,14 +73,16 @@ CString NameOfPlayer(const CStaff& staff)
     return pianist != nullptr ? CString(pianist->name) : staff.GetName();
 }
 
-/// Staves under one brace are those of one player, unless their names, instruments or transpositions say otherwise.
+/// Staves under one brace are those of one player, unless their names, instruments or transpositions say otherwise. A
+/// tablature that transposes is written in another way than the notes above it.
 bool HaveSamePlayer(CStaff& first, CStaff& staff)
 {
     const CMidiInstrument& one = first.GetVoiceInstrument(0);
     const CMidiInstrument& other = staff.GetVoiceInstrument(0);
     const CString name = NameOfPlayer(staff);
     return (name == NameOfPlayer(first) || name == " ") && first.IsPercussion() == staff.IsPercussion() &&
-           one.GetProgram() == other.GetProgram() && one.GetTranspose() == other.GetTranspose();
+           one.GetProgram() == other.GetProgram() && one.GetTranspose() == other.GetTranspose() &&
+           (one.GetTranspose() == 0 || first.IsTablature() == staff.IsTablature());
 }
 
 /// No two parts of a file can say that.
@@ -263,7 +265,7 @@ void MusicXMLExporter::Write(CProgressInterface& progress, size_t partIndex)
     xml.WriteDeclaration(false);
     xml.WriteDocType(DocType);
     xml.Open("score-partwise", {{"version", "2.0"}});
-    WriteHeader(part);
+    WriteHeader(part, parts);
     WritePartList(parts);
     const ProgressRange range(progress, static_cast<int>(parts.size()));
     for (const ExportPart& exportPart : parts) {
@@ -274,11 +276,11 @@ void MusicXMLExporter::Write(CProgressInterface& progress, size_t partIndex)
     xml.SaveToFile(ListFiles(score, path).at(partIndex));
 }
 
-void MusicXMLExporter::WriteHeader(const CPart& part)
+void MusicXMLExporter::WriteHeader(const CPart& part, const std::vector<ExportPart>& parts)
 {
     ChooseTenth(part);
     CollectPageTexts(part);
-    WriteIdentification(part);
+    WriteIdentification(part, parts);
 
     constexpr int TenthsInStaff = 40;
     xml.Open("defaults");

@@ -144,7 +144,7 @@ private:
     using SignMap = std::multimap<const CVerticalEventChunk*, std::pair<const CMeasureChunk*, int64_t>>;
 
     // The frame: MusicXMLExporter.cpp
-    void WriteHeader(const CPart& part);
+    void WriteHeader(const CPart& part, const std::vector<ExportPart>& parts);
     void WritePartList(std::vector<ExportPart>& parts);
     void WriteVoiceInstruments(ExportPart& part);
     void WriteDrumInstruments(const ExportPart& part);
@@ -211,6 +211,10 @@ private:
     void WriteTime(const CTimeSignatureChunk* signature);
     void WriteClef(const CClefChunk* clef, std::optional<int> number);
     void WriteStaffDetails(const CMeasure& measure, int number);
+    /// Other programs measure the frets of a part that transposes from strings which do so, too. So the numbers of a
+    /// tablature are written as they sound, and not with the transposition of a guitar.
+    static bool SoundsAsWritten(const ExportPart& part);
+    void WriteTranspositionsOfTablatures(const std::vector<ExportPart>& parts);
     void WriteTranspose(CStaff& staff);
     void WriteMeasureStyles(const CSystem& bar);
     void WriteLeftBarline(const CBarlineChunk& barline);
@@ -245,7 +249,7 @@ private:
     void CollectPageTexts(const CPart& part);
     bool IsPageText(const CMeasureChunk& chunk) const;
     bool NamesOwner(const TextData& text) const;
-    void WriteIdentification(const CPart& part);
+    void WriteIdentification(const CPart& part, const std::vector<ExportPart>& parts);
     void WriteTitles(const CPart& part, const CTextChunk* printed);
     void WriteCreator(const CString& printed, const char* guessedRole);
     void WriteCredits(const CPart& part);

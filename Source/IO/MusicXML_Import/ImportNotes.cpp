@@ -457,8 +457,9 @@ void MusicXMLImporter::WriteFrets(Chord& chord, CTabulatureStemChunk& stem)
 {
     const CMeasure& target = *stem.GetMeasure();
     const int stringCount = target.GetLineCount();
+    const int transposition = current.entry->soundsAsWritten ? *current.entry->transposition : 0;
     for (Head& head : chord.heads) {
-        const int key = KeyOfDiatonicStep(head.step) + head.alteration;
+        const int key = KeyOfDiatonicStep(head.step) + head.alteration - transposition;
         const bool isFingered = head.string && head.fret && *head.string <= stringCount;
         head.number = isFingered ? nullptr : InsertTabNoteForKey(*transaction, stem, key);
         if (head.number != nullptr)

@@ -4,6 +4,7 @@
 
 #include "Framework/Core/ProductTitle.h"
 #include "Framework/Dialogs/ProgressRange.h"
+#include "IO/MusicXMLNames.h"
 #include "IO/MusicXML_Import/HarmonyReader.h"
 #include "IO/MusicXML_Import/XmlNumbers.h"
 #include "IO/MusicXML_Import/XmlTexts.h"
@@ -216,6 +217,7 @@ bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
         const ScoreUpdates::Pause pause(&score);
         ReadHeader(*piece->GetRoot());
         ReadPromiseOfBeams(*piece->GetRoot());
+        ReadTranspositionsOfTablatures(*piece->GetRoot());
         ReadUsualFont(*piece->GetRoot());
         const CVXXmlElement* partList = piece->GetRoot()->FindChild("part-list");
         const ProgressRange parts(progress, partList == nullptr ? 1 : std::max(partList->childCount, 1));
@@ -240,6 +242,23 @@ void MusicXMLImporter::ReadPromiseOfBeams(const CVXXmlElement& root)
     for (const CVXXmlElement& supported : *encoding)
         promisesBeams |= supported.GetAttribute("element") == "beam" && supported.GetAttribute("type") == "yes";
     tellsBeams = promisesBeams && encoding->GetChildText("software") == ProductTitle;
+}
+
+/// Files of this program say how tablatures transpose that are written as they sound.
+void MusicXMLImporter::ReadTranspositionsOfTablatures(const CVXXmlElement& root)
+{
+    constexpr int Most = 4 * SemitonesInOctave;
+    const std::string_view start = musicxml::TranspositionOfTablature;
+    const CVXXmlElement* identification = root.FindChild("identification");
+    const CVXXmlElement* fields = identification == nullptr ? nullptr : identification->FindChild("miscellaneous");
+    if (fields == nullptr)
+        return;
+    for (const CVXXmlElement& field : *fields) {
+        const std::string_view name = field.GetAttribute("name");
+        const auto semitones = ReadNumber(field.text, -Most, Most);
+        if (semitones && name.substr(0, start.size()) == start)
+            transpositionsOfTablatures.emplace(name.substr(start.size()), *semitones);
+    }
 }
 
 /// Staves for which the file has no clef get one.
@@ -285,6 +304,10 @@ void MusicXMLImporter::ReadScorePart(const CVXXmlElement& element)
 {
     MusicXMLPartEntry entry;
     entry.id = element.GetAttribute("id");
+    if (const auto found = transpositionsOfTablatures.find(entry.id); found != transpositionsOfTablatures.end()) {
+        entry.transposition = found->second;
+        entry.soundsAsWritten = true;
+    }
     if (!CreateStaffEntry(entry))
         return;
     for (const CVXXmlElement& child : element) {

@@ -62,6 +62,7 @@ struct MusicXMLPartEntry
     std::map<std::string, MusicXMLInstrumentRecord, std::less<>> instruments;
     std::vector<MusicXMLStaffEntry> staves;
     std::optional<int> transposition;    ///< of the instrument with which it begins
+    bool soundsAsWritten = false;        ///< Its notes are to be written for that instrument.
     std::map<int, int> otherInstruments; ///< By their first bars: how many semitones higher than that they sound.
     bool isNamed = false;
     bool isRead = false;
@@ -232,6 +233,7 @@ private:
     static void ReadMidiInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);
     void ReadPart(const CVXXmlElement& element);
     void ReadPromiseOfBeams(const CVXXmlElement& root);
+    void ReadTranspositionsOfTablatures(const CVXXmlElement& root);
     static std::map<int, int> FindHomesOfVoices(const CVXXmlElement& part);
     void ReadMeasure(const CVXXmlElement& element, int barIndex);
     void ReadTimedNote(const CVXXmlElement& element);
@@ -374,7 +376,8 @@ private:
     // Those that are shown
     int bracketedTuplets = 0;
     int plainTuplets = 0;
-    bool tellsBeams = false;    ///< Otherwise the metre does.
+    bool tellsBeams = false;                                            ///< Otherwise the metre does.
+    std::map<std::string, int, std::less<>> transpositionsOfTablatures; ///< By the ids of their parts.
     bool promisesBeams = false; ///< It has flags on purpose, as over syllables, as far as it was read.
     std::vector<BarEntry> barEntries;
     std::vector<RepeatSign> repeatSigns;
