@@ -123,6 +123,27 @@ TEST(ClassicStaffFinder, EndsAStaffBeforeTheBlackMarginOfTheScan)
     EXPECT_NEAR(table[0].xEnd, 2280, 4);
 }
 
+TEST(ClassicStaffFinder, KeepsAWornOuterLineBesideARowOfLedgerLines)
+{
+    constexpr int Space = 20;
+    DrawnPage page(2400, 1000);
+    const auto draw = [&](int row, int piece, int hole) {
+        page.Erase({200, row - 1, 2200, row + 1});
+        for (int x = 200; x < 2200; x += piece + hole)
+            page.Fill({x, row - 1, x + piece, row + 1});
+    };
+    for (const int top : {200, 600}) {
+        page.Staff(200, 2200, top, Space);
+        const int bottom = top + 4 * Space;
+        draw(top == 200 ? bottom : top, 20, 10);
+        draw(top == 200 ? top - Space : bottom + Space, 42, 30);
+    }
+    const StaffTable table = FindClassically(RunsOf(page.bitmap));
+    ASSERT_EQ(table.Count(), 2);
+    EXPECT_NEAR(table[0].First().Top(), 200, 1);
+    EXPECT_NEAR(table[1].First().Top(), 600, 1);
+}
+
 TEST(ClassicStaffFinder, SplitsOnlyTheFirstSystemWithAGap)
 {
     DrawnPage page(2400, 1200);

@@ -105,7 +105,7 @@ void GatheredStaff::EndStatistics(Side side)
 void GatheredStaff::TrimAndExtendLines(bool extend)
 {
     while (LineCount() > LinesOfStaff)
-        lines.front().Length() < lines.back().Length() ? lines.pop_front() : lines.pop_back();
+        InkOf(lines.front()) < InkOf(lines.back()) ? lines.pop_front() : lines.pop_back();
     for (bool grows = extend; grows && LineCount() < LinesWithSpares;) {
         const bool hasRoomAbove = lines.front().gathered[1].y > spacing + u;
         const bool hasRoomBelow = lines.back().gathered[1].y + spacing < image.Height() - u;
@@ -117,6 +117,18 @@ void GatheredStaff::TrimAndExtendLines(bool extend)
     }
     EndStatistics(Left);
     EndStatistics(Right);
+}
+
+/// The columns in which a line is printed. A row of ledger lines can reach farther than a faint staff line, but most of
+/// it is paper.
+int GatheredStaff::InkOf(const Line& line) const
+{
+    int columns = 0;
+    for (int x = line.points.front().x; x < line.points.back().x; ++x) {
+        const int row = line.RowAt(x);
+        columns += image.ColumnBlackCount(x, row - 1, row + 2) > 0;
+    }
+    return columns;
 }
 
 /// A short piece beside a line. Tracing makes it long if there really is a line.

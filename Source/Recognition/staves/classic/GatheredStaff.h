@@ -33,7 +33,6 @@ private:
         std::array<CPoint, 4> gathered; ///< its ends and those of its black span, as they were at first
 
         CPoint& End(Side side) { return side == Left ? points.front() : points.back(); }
-        int Length() const { return points.back().x - points.front().x; }
         int RowAt(int x) const;
         void CutBack(Side side); ///< to the points that were gathered
     };
@@ -68,6 +67,7 @@ private:
 
     void EndStatistics(Side side);
     void TrimAndExtendLines(bool extend);
+    int InkOf(const Line& line) const;
     Line Extrapolated(const Line& source, int shift) const;
     void TraceStaffLines(Side side);
     std::optional<CPoint> FindContinuation(const Line& line, Side side) const;
