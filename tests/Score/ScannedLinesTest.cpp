@@ -97,6 +97,20 @@ TEST_F(ScannedLinesTest, ABarThatTakesOverARepeatSignGetsRoomForItsDots)
     CheckEach({DeleteBars("the last bar of a line", 3, 3, [&] { EXPECT_GT(findGap(), HeadAndDots); })});
 }
 
+TEST_F(ScannedLinesTest, CrowdedBarsGetTheirRoomWithinALineThatEndsBeforeTheMargin)
+{
+    constexpr int32_t FreeAtRight = 150;
+    Part().pageSetup = LooseLeaves(26000, 4 * LineHeight);
+    Bar(4).SetParam(CSystem::RightIndent, FreeAtRight);
+    constexpr int32_t Widths[BarsPerLine] = {13850, 2000, 2000, 8000};
+    for (int i = 0; i < BarsPerLine; ++i)
+        Bar(4 + i).SetWidth(Widths[i]);
+    const std::string lines = Paginate();
+    SpaceCrowdedLines(edit, Part());
+    EXPECT_EQ(Paginate(), lines);
+    EXPECT_GT(Bar(5).GetWidth(), 2 * Widths[1]);
+}
+
 TEST_F(ScannedLinesTest, WhatIsLeftStandsAsBefore)
 {
     const std::vector<double> before = Proportions(1);

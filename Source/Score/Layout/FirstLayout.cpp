@@ -773,10 +773,18 @@ void RefillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars
     former.MakeUndoable(transaction);
 }
 
+/// Scanned lines end a little before the margin. A piece of one line gets its right indent with its bars.
+static PageFormat WithinIndent(PageFormat page, const std::vector<CSystem*>& bars)
+{
+    if (bars.size() < static_cast<size_t>(bars.front()->GetManager().GetSystemCount()))
+        page.rightMargin += bars.front()->GetParam(CSystem::RightIndent);
+    return page;
+}
+
 void FillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
 {
     const LayoutValues former(bars.front()->GetPart());
-    LineFiller(transaction, bars, page).FillLines({bars.size()});
+    LineFiller(transaction, bars, WithinIndent(page, bars)).FillLines({bars.size()});
     former.MakeUndoable(transaction);
 }
 
@@ -792,7 +800,7 @@ size_t CountBarsThatFit(CEditTransaction& transaction, const std::vector<CSystem
 LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edited, const std::vector<CSystem*>& bars,
                              const PageFormat& page)
 {
-    LineFiller filler(transaction, bars, page);
+    LineFiller filler(transaction, bars, WithinIndent(page, bars));
     if (!filler.HasFilledLineBut(edited))
         return LineOfEditedBar::IsChosen;
     const std::vector<size_t> ends = filler.BreakAnew(1);
