@@ -16,7 +16,8 @@ struct RecogRect
     int32_t page = NoPage; ///< The index of the page image.
 
     bool IsRecognized() const { return page != NoPage; }
-    void Unite(const RecogRect& other); ///< Keeps its own page, if it has one.
+    bool HasPlace() const { return IsRecognized() && !rect.IsEmpty(); } ///< Templates name a page without one.
+    void Unite(const RecogRect& other);                                 ///< Keeps its own page, if it has one.
 
     void Read(CEnfInStream& stream);
     void Write(CEnfOutStream& stream) const;

@@ -291,6 +291,29 @@ TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
     EXPECT_EQ(ListTexts(), "") << "nothing is left that they would belong to";
 }
 
+TEST_F(ScannedPages, KeepTheirFormatsAndTitlesWhenOneBeforeThemGoes)
+{
+    for (const int bar : {2, 4, 6})
+        Bar(bar).GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+    PageFormat wider = Part().pageSetup.pages.back();
+    wider.width += 10 * UnitsPerMillimetre;
+    Part().pageSetup.pages.push_back(wider);
+    Part().pageSetup.pages.push_back(Part().pageSetup.pages.front());
+    ASSERT_EQ(Paginate(), "2 | 2 | 2 | 2");
+    const auto deleteSecondPage = [&] {
+        for (int bar = 2; bar < 4; ++bar)
+            for (const auto& measure : Bar(bar).GetMeasures())
+                measure->SelectMeasure();
+        Part().DeleteSelection(edit);
+    };
+    CheckEach({{"delete the second page", deleteSecondPage, [&] {
+                    ASSERT_EQ(Paginate(), "2 | 2 | 2");
+                    EXPECT_EQ(Part().GetPage(1)->GetFormat().width, wider.width);
+                    EXPECT_EQ(Part().GetPage(2)->GetFormat().width, Width);
+                    EXPECT_EQ(ListTexts(), "Title 0/1, dolce 0/1, Title 0/2, Tempo I 0/3, 2 1/4, ");
+                }}});
+}
+
 TEST_F(ScannedPages, HaveATitleAlsoCloseAboveTheFirstStaff)
 {
     Text("Title").SetPitch(HeightAt(17));

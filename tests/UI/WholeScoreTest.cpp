@@ -2,8 +2,10 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SystemLine.h"
 #include "UI/EditingTest.h"
 #include "UI/ScoreView/EMFSplitter.h"
+#include "UI/ScoreView/PageImageCache.h"
 
 #include <QCheckBox>
 #include <QListWidget>
@@ -278,6 +280,35 @@ TEST_F(WholeScore, FiveClicksPairFivePagesWhichAreSavedAndShown)
     Use(AssociateImageFiles,
         {cells({QStringLiteral("three.tif, p. 1")}), Click("pushButton3"), cells({QString()}), Ok});
     EXPECT_EQ(Context().GetPageImageInfo(), nullptr);
+}
+
+TEST_F(WholeScore, ThePagesBehindADeletedOneKeepTheirScans)
+{
+    AddPages(4);
+    const auto scans = [&] {
+        std::vector<int> found;
+        for (const auto& page : Score().GetPages())
+            found.push_back(FindPageImage(*page)->page);
+        return found;
+    };
+    const std::vector<int> before = {0, 1, 2, 3};
+    for (const int scan : before) {
+        Bars().GetPart().pageImages.push_back({PathOf("pages.tif"), uint16_t(scan)});
+        for (const auto& line : Score().GetPages()[size_t(scan)]->GetLines()) {
+            for (CSystem* bar : line->GetBars())
+                bar->GetMeasure(0)->SetRecogRect({CRect(0, 0, 100, 100), scan});
+        }
+    }
+    for (const auto& line : Score().GetPages()[1]->GetLines()) {
+        for (const CSystem* bar : line->GetBars()) {
+            for (const auto& measure : bar->GetMeasures())
+                measure->SelectMeasure();
+        }
+    }
+    Run(Delete);
+    EXPECT_THAT(scans(), ElementsAre(0, 2, 3));
+    Run(Undo);
+    EXPECT_EQ(scans(), before);
 }
 
 } // namespace

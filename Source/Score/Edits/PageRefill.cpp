@@ -13,6 +13,8 @@
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/PartOperations.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/System.h"
@@ -67,6 +69,18 @@ void PageRefill::PutTextsBack()
 {
     if (texts)
         texts->PutBack(transaction, part);
+}
+
+void PageRefill::DropScannedPages(const std::vector<int>& pages)
+{
+    DocumentPageSetup setup = part.pageSetup;
+    for (const int page : pages) {
+        renewal.DropPage(page);
+        if (static_cast<size_t>(page) < setup.pages.size() && setup.pages.size() > 1)
+            setup.pages.erase(setup.pages.begin() + page);
+    }
+    if (!pages.empty())
+        transaction.Run<COpPartPageTemplates>(part, setup);
 }
 
 bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide)

@@ -31,6 +31,9 @@ public:
     /// The titles and the copyright hang on bars. Needless for an edit that brings no bars and takes none.
     /// An edit that is about to scale their letters tells the percentage.
     void TakeTextsOut(int percent = 100);
+    /// For an edit that has taken all bars of these pages, which are given from the last one. The others keep their
+    /// formats and their running heads, wherever they stand now.
+    void DropScannedPages(const std::vector<int>& pages);
     /// Returns whether it has given a line other bars, or its bars other widths. Edited bars may need other widths, and
     /// one may be known to be too wide for its line.
     bool Run(const std::vector<CSystem*>& edited = {}, const CSystem* tooWide = nullptr);

@@ -717,6 +717,17 @@ PlacesOfTitles::PlacesOfTitles(const CPart& part)
     }
 }
 
+void PlacesOfTitles::DropPage(int page)
+{
+    for (std::map<int32_t, Place>* places : {&heads, &feet}) {
+        for (auto place = places->begin(); place != places->end();) {
+            const int own = place->second.page;
+            place->second.page -= own > page ? 1 : 0;
+            place = own == page ? places->erase(place) : std::next(place);
+        }
+    }
+}
+
 int32_t PlacesOfTitles::FindTopOfFoot(int page) const
 {
     int32_t top = INT32_MAX;

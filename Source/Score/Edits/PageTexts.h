@@ -122,6 +122,7 @@ public:
     PlacesOfTitles() = default;
     explicit PlacesOfTitles(const CPart& part); ///< The part must be paginated, here and below.
     bool IsEmpty() const { return heads.empty() && feet.empty(); }
+    void DropPage(int page);               ///< It has gone with its texts, and those behind it go one page back.
     int32_t FindTopOfFoot(int page) const; ///< Returns INT32_MAX for a page without one.
     void PutBack(CEditTransaction& transaction, CPart& part) const;
 

@@ -176,6 +176,21 @@ bool CPart::IsSelectedWholly() const
     return std::all_of(bars.begin(), bars.end(), [](const auto& bar) { return vx::IsSelectedWholly(*bar); });
 }
 
+/// Returns the indexes of the pages that lose all their bars, from the last one, unless all do.
+static std::vector<int> FindPagesThatGo(const CPart& part)
+{
+    std::vector<int> going;
+    for (int index = part.GetPageCount() - 1; index >= 0; --index) {
+        const auto& lines = part.GetPage(index)->GetLines();
+        if (std::all_of(lines.begin(), lines.end(), [](const auto& line) {
+                const std::vector<CSystem*> bars = line->GetBars();
+                return std::all_of(bars.begin(), bars.end(), [](const CSystem* bar) { return IsSelectedWholly(*bar); });
+            }))
+            going.push_back(index);
+    }
+    return going.size() < part.GetPages().size() ? going : std::vector<int>();
+}
+
 /// A staff is not shown where its measures are deleted alone. Notes of others that stand on it there come home.
 static void EmptySelectedMeasuresOfVisitors(CEditTransaction& transaction, const CPart& part)
 {
@@ -215,8 +230,10 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
             std::any_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::IsMeasureSelected));
     }
     std::optional<PageRefill> pages;
+    std::vector<int> goingPages;
     if (touchesWholeMeasures) {
         pages.emplace(transaction, *this);
+        goingPages = FindPagesThatGo(*this);
         HandOverTextsOfLaterPages(transaction, *this);
         if (!LosesFirstPiece(*this))
             pages->TakeTextsOut();
@@ -243,8 +260,11 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
         const CSystemManager::UpdatePause pause(*systemManager);
         CSystem::DeleteWithUndo(transaction, touched);
     }
-    if (pages && !touched.empty())
+    if (pages && !touched.empty()) {
+        if (pageSetup.FollowsScan())
+            pages->DropScannedPages(goingPages);
         pages->Run();
+    }
     else if (pages)
         pages->PutTextsBack();
     barlines.MakeRoomForOthers(transaction);

@@ -732,6 +732,8 @@ void LayoutRenewal::Finish(CEditTransaction& transaction, const FreshSigns& fres
     part.Relayout();
 }
 
+void LayoutRenewal::DropPage(int page) { before->titles->DropPage(page); }
+
 void LayoutRenewal::PutTitlesBack(CEditTransaction& transaction) const
 {
     part.Paginate(false);

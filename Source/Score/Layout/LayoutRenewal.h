@@ -40,6 +40,7 @@ public:
     void RunForNewSigns(CEditTransaction& transaction);
     /// For an edit that leaves the part other paper: also chooses new lines, and the size of staves and words.
     void RunWithNewLines(CEditTransaction& transaction);
+    void DropPage(int page); ///< One of a scan has gone with its bars: the titles behind it go one page back.
     void PutTitlesBack(CEditTransaction& transaction) const; ///< All others do so.
     void FillPagesAnew() const; ///< Shares out all that the pages have left between their lines. It cannot be undone.
 

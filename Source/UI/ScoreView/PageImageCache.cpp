@@ -4,12 +4,16 @@
 #include "ImageEditor/ImageFiles.h"
 #include "Recognition/PageOrientation.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 
 #include <QPainter>
 
 #include <algorithm>
+#include <map>
 
 namespace vx {
 
@@ -27,10 +31,24 @@ bool HasPageImages(const CScore& score)
     });
 }
 
+size_t FindIndexOfImage(const ScorePage& page)
+{
+    std::map<int32_t, int> barCounts; // by the indexes
+    for (const auto& line : page.GetLines()) {
+        for (const CMeasure* measure : line->FirstStaff()->GetMeasures()) {
+            if (measure->GetRecogRect().HasPlace())
+                ++barCounts[measure->GetRecogRect().page];
+        }
+    }
+    const auto most = std::max_element(barCounts.begin(), barCounts.end(),
+                                       [](const auto& a, const auto& b) { return a.second < b.second; });
+    return size_t(most == barCounts.end() ? page.GetIndex() : most->first);
+}
+
 const PageImage* FindPageImage(const ScorePage& page)
 {
     const PageImageList& images = page.GetPart().pageImages;
-    const auto index = size_t(page.GetIndex());
+    const size_t index = FindIndexOfImage(page);
     return index < images.size() && !images[index].path.IsEmpty() ? &images[index] : nullptr;
 }
 

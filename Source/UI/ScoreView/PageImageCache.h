@@ -16,6 +16,9 @@ class ImageFile;
 class ScorePage;
 
 bool HasPageImages(const CScore& score);
+/// Returns the index of the part's page image on which most bars of the page were recognised. When pages are deleted,
+/// the later ones get other numbers than their scans. Pages without such bars have the one with their number.
+size_t FindIndexOfImage(const ScorePage& page);
 const PageImage* FindPageImage(const ScorePage& page); ///< Returns null when the page was not scanned.
 
 /// The scanned pages that a view has shown last, fitted into the size of the page there, but no larger than the scans

@@ -545,7 +545,7 @@ std::optional<ScoreContext::ImagePoint> ScoreContext::ImagePointAt(CPoint pixel)
         return std::nullopt;
     const CPoint point = PositionAt(pixel).logical;
     const StaffLine::MeasureHit hit = currentStaffLine->MeasureAt(point.x, false);
-    if (hit.measure == nullptr || !hit.measure->GetRecogRect().IsRecognized())
+    if (hit.measure == nullptr || !hit.measure->GetRecogRect().HasPlace())
         return std::nullopt;
     const auto& [scanned, page] = hit.measure->GetRecogRect();
     const CRect& staff = currentStaffLine->GetRect();

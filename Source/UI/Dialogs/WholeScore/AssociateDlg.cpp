@@ -120,7 +120,7 @@ void CAssociateDlg::OnAssociate()
         return;
     const CImgItem& image = images[imageRow];
     CImgItem& page = pages[pageRow];
-    page = {image.strPath, image.nImagePage, image.nPageCount, page.nPart, page.nPage};
+    page = {image.strPath, image.nImagePage, image.nPageCount, page.nPart, page.nPage, page.nImage};
     SetImageCell(pageRow);
 
     imageList.DeleteItem(imageRow);

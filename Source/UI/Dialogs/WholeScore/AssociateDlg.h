@@ -16,7 +16,8 @@ struct CImgItem
     int nImagePage = 0; ///< In that file, from 1.
     int nPageCount = 0; ///< Of that file. It stays when the image is taken away; 0 says that there never was one.
     int nPart = 0;
-    int nPage = 0; ///< In that part, from 0.
+    int nPage = 0;     ///< In that part, from 0.
+    size_t nImage = 0; ///< Its index among the part's images.
 };
 using CImgList = std::vector<CImgItem>;
 

@@ -84,7 +84,7 @@ CImgList CollectPageImages(CScore& score)
     std::map<CString, int> pageCounts;
     for (const auto& part : score.GetParts()) {
         for (const auto& page : part->GetPages()) {
-            CImgItem item = {{}, 0, 0, part->GetIndex(), page->GetIndex()};
+            CImgItem item = {{}, 0, 0, part->GetIndex(), page->GetIndex(), FindIndexOfImage(*page)};
             if (const PageImage* image = FindPageImage(*page)) {
                 if (pageCounts.count(image->path) == 0)
                     GetImageFilePageCount(image->path, pageCounts[image->path]);
@@ -101,8 +101,8 @@ CImgList CollectPageImages(CScore& score)
 void SetPageImage(CScore& score, const CImgItem& item)
 {
     PageImageList& images = score.GetParts()[item.nPart]->pageImages;
-    images.resize(std::max(images.size(), size_t(item.nPage) + 1));
-    images[item.nPage] = {item.strPath, uint16_t(std::max(item.nImagePage - 1, 0))};
+    images.resize(std::max(images.size(), item.nImage + 1));
+    images[item.nImage] = {item.strPath, uint16_t(std::max(item.nImagePage - 1, 0))};
 }
 
 CString OnOneLine(const TextData& text)
