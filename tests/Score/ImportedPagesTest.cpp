@@ -723,6 +723,30 @@ TEST_F(ImportedPages, ASlurPassesOverTheNotesOfAnotherVoiceUnderIt)
     EXPECT_GT(SlurHeightAt(arc.GetPoints(), arc.GetTotalLength(), x), passed.GetTop());
 }
 
+TEST_F(ImportedPages, ASlurThatAFileHasTwiceLooksLikeOneUnderALongerSlur)
+{
+    const auto slurs = [](const Text& type, int first, int last) {
+        Text tags;
+        for (int number = first; number <= last; ++number)
+            tags += Tag("slur number='" + std::to_string(number) + "' type='" + type + "'");
+        return Notations(tags);
+    };
+    Import({Start(1, Time("3", 4)) + Note("C4", 1, "quarter", slurs("start", 1, 3)) +
+            Note("D4", 1, "quarter", slurs("stop", 1, 2)) + Note("E4", 1, "quarter", slurs("stop", 3, 3))});
+    std::vector<std::array<CPoint, 4>> inner;
+    std::array<CPoint, 4> outer;
+    for (const auto& spanner : Part().GetSystemManager().GetStaff(0)->GetSpanners()) {
+        const auto& slur = static_cast<const CSlurChunkData&>(*spanner);
+        if (slur.GetCovered().size() == 2)
+            inner.push_back(slur.GetPoints());
+        else
+            outer = slur.GetPoints();
+    }
+    ASSERT_EQ(inner.size(), 2);
+    EXPECT_EQ(inner[0], inner[1]);
+    EXPECT_LT(outer[CSlurChunkData::Start].y, inner[0][CSlurChunkData::Start].y);
+}
+
 TEST_F(ImportedPages, ATrillStandsClearOfASlurThatRisesSteeplyUnderIt)
 {
     const Text trill = Notations(Tag("ornaments", Tag("trill-mark")));

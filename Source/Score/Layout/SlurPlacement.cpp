@@ -146,6 +146,7 @@ private:
         const CDurationChunk* start;
         const CDurationChunk* end;
         bool below;
+        const CSlurChunkData* slur = nullptr; ///< None for a tie.
     };
     struct PointOfArc
     {
@@ -220,6 +221,13 @@ private:
             below = grace - last.GetTopNotePosition() > FarthestHead;
         const bool passesStem = isGrace && last.IsStemDown() == below;
 
+        // Some files have a slur several times: it is seen as one.
+        const auto twin = std::find_if(placedArcs.begin(), placedArcs.end(), [&](const PlacedArc& arc) {
+            return arc.slur != nullptr && arc.start == &first && arc.end == &last && arc.below == below;
+        });
+        if (twin != placedArcs.end())
+            return SetPoints(slur, twin->slur->GetPoints());
+
         // Where another voice stands between the note and the slur, this passes over both.
         const auto heightAt = [&](const CDurationChunk& stem, const CDurationChunk* PlacedArc::*side) {
             int32_t outermost = HeightAtEnd(stem, side, below);
@@ -249,9 +257,8 @@ private:
         else {
             points = ShapeOverLineEnd(way, FindWay(slur, stretches.back(), below), space, below, start, end);
         }
-        for (size_t i = 0; i < points.size(); ++i)
-            slur.SetPoint(i, points[i]);
-        placedArcs.push_back({&first, &last, below});
+        SetPoints(slur, points);
+        placedArcs.push_back({&first, &last, below, &slur});
         if (stretches.size() == 1)
             return AddArc(stretches[0], points, below);
         AddArc(stretches[0], HalfOfSlur(points, true, stretches[0].length), below);
@@ -261,6 +268,12 @@ private:
                                 static_cast<int32_t>(stretches[i].length)),
                    below);
         AddArc(stretches.back(), HalfOfSlur(points, false, stretches.back().length), below);
+    }
+
+    static void SetPoints(CSlurChunkData& slur, const ArcPoints& points)
+    {
+        for (size_t i = 0; i < points.size(); ++i)
+            slur.SetPoint(i, points[i]);
     }
 
     WayOfSlur FindWay(const CSlurChunkData& slur, const ArcStretch& stretch, bool below) const
