@@ -1351,6 +1351,18 @@ TEST_F(MusicXml, AWedgeOverANoteBecomesADot)
     EXPECT_THAT(Export(), testing::HasSubstr("<staccato placement=\"above\""));
 }
 
+TEST_F(MusicXml, AnInvertedTurnBecomesATurn)
+{
+    const Text below = " placement='below'";
+    ASSERT_TRUE(
+        Import(Score({{Start(1) + Note("C5", 2, "half",
+                                       Notations(Tag("ornaments", Tag("inverted-turn" + below) +
+                                                                      Tag("accidental-mark" + below, "sharp"))))}})));
+    const std::string file = Export();
+    EXPECT_THAT(file, testing::HasSubstr("<turn placement=\"below\""));
+    EXPECT_THAT(file, testing::HasSubstr("<accidental-mark placement=\"below\">sharp"));
+}
+
 TEST_F(MusicXml, ASlurThatBeginsOverARestBeginsAtItsNote)
 {
     ASSERT_TRUE(Import(Score({{Start(1, Time("4", 4)) + Note("r", 1, "quarter", Notations(Tag("slur type='start'"))) +

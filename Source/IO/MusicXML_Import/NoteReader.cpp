@@ -169,11 +169,18 @@ void ReadTremolo(const CVXXmlElement& tremolo, Chord& chord)
         chord.marks.push_back({ArticulationKind(int(ArticulationKind::Tremolo1) + strokes - 1), std::nullopt});
 }
 
+/// The score has one sign for all of them: "inverted-turn" and "delayed-turn" among others.
+bool IsTurn(std::string_view ornament)
+{
+    constexpr std::string_view Turn = "turn";
+    return ornament.size() >= Turn.size() && ornament.substr(ornament.size() - Turn.size()) == Turn;
+}
+
 /// An accidental belongs to the ornament before it: to the upper note of a trill, and of a turn where it stands above.
 void ReadAccidentalMark(const CVXXmlElement& element, std::string_view ornament, Chord& chord)
 {
     const auto accidental = static_cast<uint8_t>(CodeOf(Accidentals, element.text));
-    const bool isLower = ornament == "mordent" || (ornament == "turn" && ReadSide(element).value_or(false));
+    const bool isLower = ornament == "mordent" || (IsTurn(ornament) && ReadSide(element).value_or(false));
     if (ornament == "trill-mark")
         chord.trillAccidental = accidental;
     else
@@ -192,6 +199,8 @@ void ReadOrnaments(const CVXXmlElement& ornaments, Chord& chord)
             ReadTremolo(ornament, chord);
         else if (ornament.name == "accidental-mark")
             ReadAccidentalMark(ornament, last, chord);
+        else if (IsTurn(ornament.name))
+            chord.marks.push_back({ArticulationKind::Turn, ReadSide(ornament)});
         else
             ReadMark(ornament, Ornaments, chord);
         if (ornament.name != "accidental-mark" && ornament.name != "wavy-line")
