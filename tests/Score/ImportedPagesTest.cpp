@@ -769,6 +769,23 @@ TEST_F(ImportedPages, ATrillStandsClearOfASlurThatRisesSteeplyUnderIt)
     EXPECT_GT(sign->GetBasePitch() - Steps(1.5), SlurHeightAt(arc->GetPoints(), arc->GetTotalLength(), right));
 }
 
+/// The first note reaches far down, the second one doesn't, and the third one has two marks.
+TEST_F(ImportedPages, DynamicsOfNeighbouringNotesStandSideBySide)
+{
+    const auto mark = [](const Text& letters) { return Direction(Tag("dynamics", Tag(letters))); };
+    Import({Start(2, Time("2", 4)) + mark("ff") + Note("C4", 1, "eighth") + mark("f") + Note("C5", 1, "eighth") +
+            mark("ff") + mark("p") + Note("C5", 1, "eighth") + mark("mf") + Note("C5", 1, "eighth")});
+    std::vector<int32_t> heights;
+    for (const auto& chunk : Part().GetSystemManager().GetSystem(0)->GetMeasure(0)->GetChunks()) {
+        if (chunk->tag == tags::Dynamic)
+            heights.push_back(chunk->GetPitch());
+    }
+    ASSERT_EQ(heights.size(), 5);
+    EXPECT_EQ(heights[0], heights[1]);
+    EXPECT_EQ(heights[2], heights[3]);
+    EXPECT_LT(heights[4], heights[3]); // They leave no room for it.
+}
+
 /// Two slurs lead from chord to chord, and a lower voice stands under the second one.
 TEST_F(ImportedPages, ASlurUnderAChordEndsUnderTheLowerVoiceToo)
 {

@@ -29,12 +29,16 @@ namespace vx {
 /// Marks at one place stand side by side. Equal ones, as of two voices, are seen as one.
 void CDynaSymbolChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)
 {
+    constexpr double Gap = 0.5; // staff spaces
     const CMeasureChunk* before = this;
+    double left = GetReach().first;
     while ((before = GetMeasure()->FindPrevChunkByTag(before, tags::Dynamic)) != nullptr &&
            before->GetPosition() == GetPosition()) {
         const auto& mark = static_cast<const CDynaSymbolChunk&>(*before);
-        if (!mark.IsHidden() && mark.GetPitch() == GetPitch() && (mark.kind != kind || mark.text != text))
-            x += mark.GetWidth() * unit + unit / 2;
+        if (!mark.IsHidden() && mark.GetPitch() == GetPitch() && (mark.kind != kind || mark.text != text)) {
+            x += static_cast<int32_t>((mark.GetReach().second + Gap + left) * unit);
+            left = mark.GetReach().first;
+        }
     }
     CSimpleMeasureChunk::AddHandleRects(items, x, unit, flags);
 }

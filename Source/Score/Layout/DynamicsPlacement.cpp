@@ -39,8 +39,13 @@ public:
             std::vector<DynamicPlace> row;
             std::vector<DynamicPlace> later;
             Row taken[2];
-            for (const DynamicPlace& place : waiting)
-                (taken[place.below].Take(place) || IsBesideTwin(row, place) ? row : later).push_back(place);
+            for (const DynamicPlace& place : waiting) {
+                const DynamicPlace* twin = FindTwin(row, place);
+                const DynamicPlace shown = twin == nullptr ? place : PlaceBeside(*twin, place);
+                const bool isSeenAsTwin = twin != nullptr && shown.from == twin->from;
+                const bool hasRoom = isSeenAsTwin || taken[place.below].Take(shown);
+                (hasRoom ? row : later).push_back(hasRoom ? shown : place);
+            }
             PlaceRow(row);
             waiting = std::move(later);
         }
@@ -186,11 +191,26 @@ private:
         }
     };
 
-    /// Marks at one place stand side by side.
-    static bool IsBesideTwin(const std::vector<DynamicPlace>& row, const DynamicPlace& place)
+    /// Returns the last mark of the row if it belongs to the same place.
+    static const DynamicPlace* FindTwin(const std::vector<DynamicPlace>& row, const DynamicPlace& place)
     {
-        return place.sign.mark != nullptr && !row.empty() && row.back().sign.mark != nullptr &&
-               row.back().from == place.from && row.back().below == place.below;
+        const DynamicPlace* last = row.empty() ? nullptr : &row.back();
+        const bool isTwin = last != nullptr && place.sign.mark != nullptr && last->sign.mark != nullptr &&
+                            last->sign.mark->GetMeasure() == place.sign.mark->GetMeasure() &&
+                            last->anchor == place.anchor && last->below == place.below;
+        return isTwin ? last : nullptr;
+    }
+
+    /// Marks at one place stand side by side. Equal ones, as of two voices, are seen as one.
+    static DynamicPlace PlaceBeside(const DynamicPlace& twin, DynamicPlace place)
+    {
+        const auto& mark = static_cast<const CSimpleMeasureChunk&>(*place.sign.mark);
+        const auto& other = static_cast<const CSimpleMeasureChunk&>(*twin.sign.mark);
+        const bool isEqual = mark.GetKind() == other.GetKind() && mark.GetName() == other.GetName();
+        const int64_t start = isEqual ? twin.from : twin.to;
+        place.to += start - place.from;
+        place.from = start;
+        return place;
     }
 
     /// A hairpin and the marks near its ends have one height, as far out as any of them needs.
@@ -214,17 +234,36 @@ private:
                 hasHairpin |= end->sign.hairpin != nullptr;
                 isCrossed |= IsCrossedByStems(*end);
             }
-            int32_t heightBefore = 0;
-            for (auto place = first; place != end; ++place) {
-                if (isCrossed && !IsGuest(place->sign)) {
-                    signsForStaffBelow.push_back(place->sign);
-                    continue;
+            for (auto place = first; place != end;) {
+                const auto next = hasHairpin ? end : FindEndOfMarks(place, end);
+                if (!hasHairpin)
+                    height = FindHeight(place, next);
+                for (; place != next; ++place) {
+                    if (isCrossed && !IsGuest(place->sign))
+                        signsForStaffBelow.push_back(place->sign);
+                    else
+                        PlaceDynamic(*place, height);
                 }
-                const bool isTwin = place != first && std::prev(place)->from == place->from;
-                heightBefore = hasHairpin ? height : isTwin ? heightBefore : FindHeight(*place);
-                PlaceDynamic(*place, heightBefore);
             }
         }
+    }
+
+    using Places = std::vector<DynamicPlace>::const_iterator;
+
+    /// Marks that stand close together have one height.
+    static Places FindEndOfMarks(Places first, Places end)
+    {
+        const auto isApart = [](const DynamicPlace& a, const DynamicPlace& b) { return b.from - a.to > a.near / 4; };
+        const Places last = std::adjacent_find(first, end, isApart);
+        return last == end ? end : last + 1;
+    }
+
+    int32_t FindHeight(Places first, Places end) const
+    {
+        int32_t height = FindHeight(*first);
+        for (; first != end; ++first)
+            height = first->below ? std::min(height, FindHeight(*first)) : std::max(height, FindHeight(*first));
+        return height;
     }
 
     /// Beside a small staff letters reach over more of its steps.
@@ -249,9 +288,9 @@ private:
                                                 place.below);
         }
         const CMeasure& measure = *place.sign.mark->GetMeasure();
-        const Sign sign = SizeAtStaff(SignOf(tags::Dynamic), measure);
-        const auto [from, to] = StaffObstacles::ReachOf(*place.sign.mark, sign);
-        return StaffObstacles::HeightBeyond(obstacles.Find(measure, from, to), sign, place.below);
+        const auto [from, to] = StretchOfMark(place);
+        return StaffObstacles::HeightBeyond(obstacles.Find(measure, from, to),
+                                            SizeAtStaff(SignOf(tags::Dynamic), measure), place.below);
     }
 
     /// The longer a hairpin is, the wider it opens: its lines would look parallel otherwise. One that is wider than
@@ -286,8 +325,15 @@ private:
         const CMeasure& measure = *mark.GetMeasure();
         mark.SetPitch(ownersHeight);
         const Sign sign = SizeAtStaff(SignOf(tags::Dynamic), measure);
-        const auto [from, to] = StaffObstacles::ReachOf(mark, sign);
+        const auto [from, to] = StretchOfMark(place);
         obstacles.Add(measure, from, to, {height + sign.above, height - sign.below});
+    }
+
+    /// Returns from which position to which the mark reaches in its measure.
+    static std::pair<int32_t, int32_t> StretchOfMark(const DynamicPlace& place)
+    {
+        const int64_t start = FromStart(*place.sign.mark->GetMeasure(), 0);
+        return {static_cast<int32_t>(place.from - start), static_cast<int32_t>(place.to - start)};
     }
 
     static const CStaff& OwnerOf(const DynamicSign& sign)

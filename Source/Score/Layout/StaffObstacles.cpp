@@ -1,5 +1,6 @@
 #include "Score/Layout/StaffObstacles.h"
 
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
@@ -147,11 +148,13 @@ std::pair<int32_t, int32_t> StaffObstacles::ReachOf(const CMeasureChunk& chunk, 
 {
     const CMeasure& measure = *chunk.GetMeasure();
     const int32_t from = chunk.GetPosition() - measure.GetLayoutClearance() / 2;
-    constexpr int32_t LongestSign = 4; // letters; what has more is a word, whose letters are narrower
     int32_t width = sign.width;
     if (chunk.tag == tags::Dynamic) {
-        const int32_t letters = static_cast<const CSimpleMeasureChunk&>(chunk).GetWidth();
-        width = std::max(width, letters > LongestSign ? letters : std::min(letters + 2, LongestSign));
+        constexpr double Gap = 0.25;
+        const double unit = double(measure.GetRowLineSpacing()) * sign.above / SignOf(tags::Dynamic).above;
+        const auto [left, right] = static_cast<const CDynaSymbolChunk&>(chunk).GetReach();
+        return {chunk.GetPosition() - AsPositions(measure, static_cast<int32_t>((left + Gap) * unit)),
+                chunk.GetPosition() + AsPositions(measure, static_cast<int32_t>((right + Gap) * unit))};
     }
     if (chunk.tag == tags::Expression)
         width = static_cast<const CSimpleMeasureChunk&>(chunk).GetWidth() + 2;

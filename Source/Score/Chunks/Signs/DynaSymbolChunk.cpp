@@ -10,6 +10,7 @@
 #include "Score/ScoreUnits.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vx {
 
@@ -18,17 +19,28 @@ namespace {
 struct Dynamic
 {
     uint32_t command;
-    int32_t width; ///< In letters; 0 leaves it as it was.
+    int32_t width;     ///< In letters; 0 leaves it as it was.
+    double spaces = 0; ///< How wide it is drawn, in staff spaces.
+    bool isCentred = false;
 };
 
 constexpr Dynamic Dynamics[] = {
     {commands::PaletteDynamicF, 0}, // The first three kinds show nothing.
-    {commands::PaletteDynamicF, 0},    {commands::PaletteDynamicF, 0},    {commands::PaletteDynamicPpp, 3},
-    {commands::PaletteDynamicPp, 2},   {commands::PaletteDynamicP, 1},    {commands::PaletteDynamicMp, 3},
-    {commands::PaletteDynamicMf, 3},   {commands::PaletteDynamicF, 1},    {commands::PaletteDynamicFf, 2},
-    {commands::PaletteDynamicFff, 2},  {commands::PaletteDynamicF, 0}, // sf
-    {commands::PaletteDynamicF, 0},                                    // sfz
-    {commands::PaletteDynamicPppp, 4}, {commands::PaletteDynamicFfff, 3}, {commands::PaletteDynamicFp, 2},
+    {commands::PaletteDynamicF, 0},
+    {commands::PaletteDynamicF, 0},
+    {commands::PaletteDynamicPpp, 3, 4},
+    {commands::PaletteDynamicPp, 2, 2.7},
+    {commands::PaletteDynamicP, 1, 1.3},
+    {commands::PaletteDynamicMp, 3, 3.4},
+    {commands::PaletteDynamicMf, 3, 3},
+    {commands::PaletteDynamicF, 1, 0.9},
+    {commands::PaletteDynamicFf, 2, 1.8},
+    {commands::PaletteDynamicFff, 2, 2.7},
+    {commands::PaletteDynamicF, 0, 1.9, true}, // sf
+    {commands::PaletteDynamicF, 0, 3, true},   // sfz
+    {commands::PaletteDynamicPppp, 4, 5.3},
+    {commands::PaletteDynamicFfff, 3, 3.6},
+    {commands::PaletteDynamicFp, 2, 2.2},
 };
 
 /// Files may have kinds that the program does not know.
@@ -74,6 +86,14 @@ void CDynaSymbolChunk::UpdateWidth()
         width = text.GetLength();
     else if (const int32_t ofKind = GetDynamic(kind).width; ofKind != 0)
         width = ofKind;
+}
+
+std::pair<double, double> CDynaSymbolChunk::GetReach() const
+{
+    if (!text.IsEmpty())
+        return {0, text.GetLength()};
+    const Dynamic& shown = GetDynamic(kind);
+    return shown.isCentred ? std::pair(shown.spaces / 2, shown.spaces / 2) : std::pair(0.0, shown.spaces);
 }
 
 uint32_t CDynaSymbolChunk::GetCommandId() const { return GetDynamic(kind).command; }

@@ -2,6 +2,8 @@
 
 #include "Score/Chunks/SimpleMeasureChunk.h"
 
+#include <utility>
+
 namespace vx {
 
 /// How loud it is from here on: from ppp to ffff, or a text of the user's own.
@@ -34,6 +36,8 @@ public:
     CString GetName() const override { return text; } ///< Empty when it shows the sign of its kind.
     void SetName(const CString& newText) override;
     void UpdateWidth() override;
+    /// Returns how far it is drawn to the left and to the right of its place, in staff spaces.
+    std::pair<double, double> GetReach() const;
     uint32_t GetCommandId() const override;
 
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
