@@ -225,6 +225,17 @@ private:
     MarkEnds edges = {0, INT32_MAX / HeightOfStep}; ///< Beyond each other as long as there are no marks.
 };
 
+/// Returns the height of the strokes through a stem with this end. Within the staff one or two stand between its lines,
+/// on which they could hardly be seen.
+double FindMiddleOfTremolo(const ScoreDrawContext& context, double stemEnd, int strokes, bool down)
+{
+    const double fromEnd = 1.35 + 0.2 * strokes; // staff spaces; more strokes also spread toward the end of the stem
+    const double middleLine = context.InkYOfPosition(NotePositionAt(4));
+    const double spaces = (stemEnd - middleLine) / context.GetLineSpacing() + (down ? -fromEnd : fromEnd);
+    const double clear = strokes == 1 ? std::floor(spaces) + 0.5 : strokes == 2 ? std::round(spaces) : spaces;
+    return middleLine + (std::abs(clear) <= 2 ? clear : spaces) * context.GetLineSpacing();
+}
+
 } // namespace
 
 // Heads
@@ -298,7 +309,8 @@ void DrawStem(ScoreDrawContext& context, int x, int durationCode, int bottomPosi
     else if (flags > 0)
         context.PutGraceFlag(left, end, flags, down, flagStyle == SlashedGraceFlags);
     if (tremoloStrokes > 0 && flagStyle == NormalFlags)
-        context.PutStemTremolo(left + context.LineWidth() / 2.0, end - towardEnd, tremoloStrokes, down);
+        context.PutStemTremolo(left + context.LineWidth() / 2.0,
+                               FindMiddleOfTremolo(context, end, tremoloStrokes, down), tremoloStrokes);
 }
 
 void DrawArticulations(ScoreDrawContext& context, int x, MarkEnds start, const StemArticulations* marks,

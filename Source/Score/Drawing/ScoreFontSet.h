@@ -87,7 +87,7 @@ public:
     void PutSmallAccidental(double x, double y, int code, bool rightAligned);
     void PutFlag(double x, double stemEnd, int count, bool downStem);
     void PutGraceFlag(double x, double stemEnd, int count, bool downStem, bool slashed);
-    void PutStemTremolo(double x, double y, int strokes, bool downStem); ///< from y toward the notes
+    void PutStemTremolo(double x, double middle, int strokes);
     void PutDot(double x, double y);
     void PutRest(double x, double y, int durationCode);
     void PutMeasureRest(double x, double y); ///< the sign for "repeat the last measure"

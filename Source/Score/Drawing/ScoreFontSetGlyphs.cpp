@@ -177,13 +177,11 @@ void ScoreFontSet::PutGraceFlag(double x, double stemEnd, int count, bool downSt
     PutGlyph(x, stemEnd, (slashed ? slashedFlags : plainFlags)[index] + (downStem ? 1 : 0));
 }
 
-void ScoreFontSet::PutStemTremolo(double x, double y, int strokes, bool downStem)
+void ScoreFontSet::PutStemTremolo(double x, double middle, int strokes)
 {
     constexpr int MostStrokes = 4;
     constexpr double StrokeHeight = 0.6;
     strokes = std::clamp(strokes, 1, MostStrokes);
-    const double toMiddle = 0.35 + 0.2 * strokes; // more strokes also spread toward the end of the stem
-    const double middle = downStem ? y - Spaces(toMiddle) : y + Spaces(toMiddle);
     PutGlyph(x, middle + Spaces(StrokeHeight * strokes / 2), glyph::FirstTremolo + strokes - 1, Align::Centre);
 }
 
