@@ -396,6 +396,17 @@ TEST_F(ImportedPages, ASlurFromASmallNoteEndsBeforeAStemThatLeadsDown)
     }
 }
 
+TEST_F(ImportedPages, ASlurFromASmallNoteStaysAtItsVoice)
+{
+    const auto slur = [](const char* type) { return Tag("notations", Tag(Text("slur type='") + type + "'")); };
+    Import({Start(1, Time("1", 4)) + Note("E5", 0, "eighth", slur("start")) + Note("D5", 1, "quarter", slur("stop")) +
+            Backup(1) + Note("E4", 1, "quarter", "", 2)});
+    const CMeasure& measure = *Part().GetSystemManager().GetSystem(0)->GetMeasure(0);
+    const auto& arc = static_cast<const CSlurChunkData&>(measure.GetPieces().at(0)->GetData());
+    const CDurationChunk& lower = *measure.CollectVerticalEvents().back()->GetVoiceChunk(1);
+    EXPECT_GT(arc.GetEndHeight(false), lower.GetTopNotePosition() * HeightOfStep);
+}
+
 TEST_F(ImportedPages, AMarkAtTheLastNoteOfABarKeepsOffTheBarline)
 {
     Measures measures;

@@ -228,11 +228,12 @@ private:
         if (twin != placedArcs.end())
             return SetPoints(slur, twin->slur->GetPoints());
 
-        // Where another voice stands between the note and the slur, this passes over both.
+        // Where another voice stands between the note and the slur, this passes over both. A small note stays at its
+        // own.
         const auto heightAt = [&](const CDurationChunk& stem, const CDurationChunk* PlacedArc::*side) {
             int32_t outermost = HeightAtEnd(stem, side, below);
             for (const CDurationChunk* other : stem.GetVerticalEvent()->CollectVoices()) {
-                if (ShowsNotes(*other) && other->IsAllOnOwnStaff())
+                if (!isGrace && ShowsNotes(*other) && other->IsAllOnOwnStaff())
                     outermost = below ? std::min(outermost, HeightAtEnd(*other, side, below))
                                       : std::max(outermost, HeightAtEnd(*other, side, below));
             }
