@@ -780,6 +780,20 @@ TEST_F(ImportedPages, ATrillStandsClearOfASlurThatRisesSteeplyUnderIt)
     EXPECT_GT(sign->GetBasePitch() - Steps(1.5), SlurHeightAt(arc->GetPoints(), arc->GetTotalLength(), right));
 }
 
+TEST_F(ImportedPages, AWordThatGoesOnInTheNextLineHasItsHyphenThere)
+{
+    const Text syllable = Lyric(1, "begin", "lei");
+    for (const bool pauses : {false, true}) {
+        Measures measures = {Start(1, Time("4", 4)) + Note("C5", 4, "whole", syllable)};
+        for (int bar = 1; bar < 40; ++bar)
+            measures.push_back(Note(pauses && bar == 1 ? "r" : "C5", 4, "whole"));
+        Import(measures);
+        const std::vector<SystemLine*> lines = document.GetScore().GetParts().back()->CollectLines();
+        ASSERT_GT(lines.size(), 1);
+        EXPECT_EQ(lines[1]->FirstStaff()->HasLyricLines(), !pauses);
+    }
+}
+
 /// The first note reaches far down, the second one doesn't, and the third one has two marks.
 TEST_F(ImportedPages, DynamicsOfNeighbouringNotesStandSideBySide)
 {

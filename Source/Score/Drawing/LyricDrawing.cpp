@@ -6,6 +6,7 @@
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/ETextStyleMgr.h"
+#include "Score/Layout/LyricRow.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
 
@@ -22,6 +23,7 @@ constexpr const char* Extender = "_";
 constexpr int32_t LeastRoomOfHyphen = 350;     // layout units; syllables that are closer read as one word without it
 constexpr int32_t GapBehindExtender = 300;     // layout units, before the next syllable
 constexpr int32_t MiddleOfClosingHyphen = 320; // layout units, from the last syllable of a line
+constexpr int32_t SpacesBetweenHyphens = 16;   // staff spaces
 
 /// One verse in one staff line, with a column for each event of the line.
 class VerseDrawer
@@ -33,6 +35,9 @@ public:
 
     void Draw() const
     {
+        const CVerticalEventChunk* before = FindSyllablesBefore(line.FirstMeasure());
+        if (before != nullptr && SyllableAt(0).IsEmpty() && before->GetLyric(verse).separator == LyricSyllable::Hyphen)
+            DrawHyphens(XAt(0), EndOfMelisma(0));
         for (size_t column = 0; column < items.size(); ++column) {
             if (!SyllableAt(column).IsEmpty())
                 DrawColumn(column);
@@ -88,8 +93,33 @@ private:
         const bool isLast = next == items.size();                                  // It may be sung on several notes.
         const bool nextBegins = next < items.size() && SyllableAt(next).IsEmpty(); // It may become a long one.
         const int32_t middle = (start + end) / 2, closing = start + MiddleOfClosingHyphen;
-        if (isLast || end - start > LeastRoomOfHyphen)
-            DrawText(isLast ? std::max(middle, closing) : nextBegins ? std::min(middle, closing) : middle, Hyphen);
+        if (isLast && column + 1 < items.size() && HoldsNotes(EventAt(column + 1)))
+            DrawHyphens(start, EndOfMelisma(column));
+        else if (isLast || nextBegins)
+            DrawText(isLast ? std::max(middle, closing) : std::min(middle, closing), Hyphen);
+        else if (end - start > LeastRoomOfHyphen)
+            DrawHyphens(start, end);
+    }
+
+    /// A long word has a hyphen now and then.
+    void DrawHyphens(int32_t from, int32_t to) const
+    {
+        const int32_t distance = SpacesBetweenHyphens * line.GetStaffSpace();
+        const int32_t count = std::max((to - from + distance / 2) / distance, 1);
+        for (int32_t i = 0; i < count; ++i)
+            DrawText(from + (to - from) * (2 * i + 1) / (2 * count), Hyphen);
+    }
+
+    /// Returns up to where a syllable is sung: the next one, a rest, or the end of the line.
+    int32_t EndOfMelisma(size_t column) const
+    {
+        const size_t next = NextSyllable(column);
+        while (++column < next) {
+            if (!HoldsNotes(EventAt(column)))
+                return XAt(column);
+        }
+        const CMeasure& last = line.LastMeasure();
+        return next < items.size() ? EndOfGap(column, next) : last.GetDrawnX() + last.GetSystemWidth();
     }
 
     /// Returns the next column that has a syllable or is just getting one, or the end.

@@ -1,5 +1,6 @@
 #include "Score/Layout/LyricRow.h"
 
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/BarContents.h"
@@ -84,11 +85,43 @@ int32_t HeightOfVerses(const StaffLine& line, int verseCount)
 
 int32_t RiseOfVerses(const StaffLine& line, int verseCount) { return HeightOfVerses(line, verseCount) / 8; }
 
+bool HoldsNotes(const CVerticalEventChunk& event)
+{
+    const auto chunks = event.CollectVoices();
+    return std::any_of(chunks.begin(), chunks.end(), [](const CDurationChunk* chunk) { return chunk->HoldsNotes(); });
+}
+
+const CVerticalEventChunk* FindSyllablesBefore(const CMeasure& measure)
+{
+    const std::vector<CVerticalEventChunk*> sung = measure.CollectVerticalEvents();
+    if (sung.empty() || !HoldsNotes(*sung.front()))
+        return nullptr;
+    for (const CMeasure* before = measure.GetPrevSystemMeasure(); before != nullptr;
+         before = before->GetPrevSystemMeasure()) {
+        const std::vector<CVerticalEventChunk*> events = before->CollectVerticalEvents();
+        if (events.empty())
+            return nullptr;
+        for (auto event = events.rbegin(); event != events.rend(); ++event) {
+            if (!(*event)->GetLyrics().empty())
+                return *event;
+            if (!HoldsNotes(**event))
+                return nullptr;
+        }
+    }
+    return nullptr;
+}
+
 void ForEachStretchOfWords(const StaffLine& line,
                            const std::function<void(const CMeasure&, int32_t, int32_t)>& function)
 {
     const int32_t pitch = PitchOfVerses(line);
-    bool goesOn = false; // by a hyphen or a line
+    const auto goesOnBehind = [](const CVerticalEventChunk& event) { // by a hyphen or a line
+        return std::any_of(event.GetLyrics().begin(), event.GetLyrics().end(), [](const LyricSyllable& syllable) {
+            return syllable.separator != LyricSyllable::EndOfWord;
+        });
+    };
+    const CVerticalEventChunk* before = FindSyllablesBefore(line.FirstMeasure());
+    bool goesOn = before != nullptr && goesOnBehind(*before);
     for (const CMeasure* measure : line.GetMeasures()) {
         int32_t from = goesOn ? 0 : MeasureWidth;
         int32_t to = 0;
@@ -98,10 +131,7 @@ void ForEachStretchOfWords(const StaffLine& line,
                 continue;
             from = std::min(from, word->first);
             to = std::max(to, word->second);
-            goesOn =
-                std::any_of(event->GetLyrics().begin(), event->GetLyrics().end(), [](const LyricSyllable& syllable) {
-                    return syllable.separator != LyricSyllable::EndOfWord;
-                });
+            goesOn = goesOnBehind(*event);
         }
         if (goesOn)
             to = MeasureWidth;

@@ -6,6 +6,7 @@
 namespace vx {
 
 class CMeasure;
+class CVerticalEventChunk;
 class StaffLine;
 
 /// Returns how high so many verses are at the staff.
@@ -14,6 +15,10 @@ int32_t HeightOfVerses(const StaffLine& line, int verseCount);
 /// Returns how much higher the words stand than the line's lyric position: each verse raises all of them by an eighth
 /// of its height.
 int32_t RiseOfVerses(const StaffLine& line, int verseCount);
+
+bool HoldsNotes(const CVerticalEventChunk& event); ///< and not only rests
+/// Returns the last notes with syllables before the measure, if what is sung there may go on in it: no rest follows.
+const CVerticalEventChunk* FindSyllablesBefore(const CMeasure& measure);
 
 /// Calls the function with each bar of the line that has words, or a hyphen or a line between two, and with the two
 /// positions between which they stand there.

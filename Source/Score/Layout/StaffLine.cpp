@@ -191,6 +191,11 @@ int32_t StaffLine::GetLyricPosition() const
 int StaffLine::MaxLyricLineCount() const
 {
     size_t most = 0;
+    const CVerticalEventChunk* before = FindSyllablesBefore(FirstMeasure());
+    for (size_t verse = 0; before != nullptr && verse < before->GetLyrics().size(); ++verse) {
+        if (before->GetLyrics()[verse].separator == LyricSyllable::Hyphen)
+            most = verse + 1;
+    }
     for (const CMeasure* measure : measures) {
         if (!measure->HasLyrics())
             continue;
