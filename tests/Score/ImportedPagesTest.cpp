@@ -794,6 +794,22 @@ TEST_F(ImportedPages, AWordThatGoesOnInTheNextLineHasItsHyphenThere)
     }
 }
 
+TEST_F(ImportedPages, ABeamOverABarlineBecomesTwoFlagsWhereALineEnds)
+{
+    Measures measures = {Start(2, Time("2", 4)) + Note("C5", 3, "quarter.") + Note("C5", 1, "eighth", Beam("begin"))};
+    for (int bar = 1; bar < 40; ++bar)
+        measures.push_back(Note("C5", 1, "eighth", Beam("end")) + Note("C5", 2, "quarter") +
+                           Note("C5", 1, "eighth", bar < 39 ? Beam("begin") : ""));
+    Import(measures);
+    for (int bar = 1; bar < 40; ++bar) {
+        const CSystem& system = *Part().GetSystemManager().GetSystem(bar);
+        const CDurationChunk& first = *system.GetMeasure(0)->CollectVerticalEvents().front()->GetVoiceChunk(0);
+        ASSERT_TRUE(first.HasBeam());
+        EXPECT_EQ(first.GetBeam()->IsAloneInLine(first), system.OpensLine()) << bar;
+        EXPECT_EQ(first.GetBeam()->IsAloneInLine(*first.GetBeam()->GetFirstStem()), system.OpensLine()) << bar;
+    }
+}
+
 /// The first note reaches far down, the second one doesn't, and the third one has two marks.
 TEST_F(ImportedPages, DynamicsOfNeighbouringNotesStandSideBySide)
 {

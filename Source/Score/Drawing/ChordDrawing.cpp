@@ -143,7 +143,7 @@ void CStemChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
     if (item.Has(MarkAreas))
         return;
     const ChunkColour colour(context, drawFlags, GetVoice());
-    const bool beamed = HasBeam() && GetBeam()->IsValid();
+    const bool beamed = HasBeam() && GetBeam()->IsValid() && !GetBeam()->IsAloneInLine(*this);
     const int32_t code = beamed ? std::min(GetDurationCode(), duration::Quarter) : GetDurationCode();
     const int32_t halfHead = GetHeadWidth(item.GetStaffSpace()) / 2;
     const int32_t middleOfHead = item.anchor + (IsStemDown() ? halfHead : -halfHead);

@@ -31,7 +31,7 @@ std::vector<CBeamChunk::Segment> CBeamChunk::GetSegments(int32_t leftEdge, int32
     const int bar = GetMeasure()->GetIndex();
     for (const CDurationChunk* stem : GetBeam().GetStems()) {
         const bool isGone = stem->IsHidden() && !GetBeam().IsHidden() && FindPrintedTwin(*stem) == nullptr;
-        if (stem->GetMeasure() == nullptr || isGone)
+        if (stem->GetMeasure() == nullptr || isGone || GetBeam().IsAloneInLine(*stem))
             continue;
         const int stemBar = stem->GetMeasure()->GetIndex();
         if (stemBar < bar)

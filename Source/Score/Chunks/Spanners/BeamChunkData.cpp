@@ -7,6 +7,7 @@
 #include "Score/Files/LoadedObjects.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
 
 #include <algorithm>
 #include <tuple>
@@ -83,6 +84,16 @@ bool CBeamChunkData::IsFirstOfSeveral(const CDurationChunk& stem) const { return
 bool CBeamChunkData::IsSecondLastStem(const CDurationChunk& stem) const
 {
     return IsValid() && stems.end()[-2] == &stem;
+}
+
+bool CBeamChunkData::IsAloneInLine(const CDurationChunk& stem) const
+{
+    const auto isApart = [](const CDurationChunk* left, const CDurationChunk* right) {
+        return left == nullptr || right == nullptr ||
+               (left->GetMeasure() != right->GetMeasure() && right->GetMeasure() != nullptr &&
+                right->GetMeasure()->GetSystem().OpensLine());
+    };
+    return stems.size() > 1 && isApart(PrevStem(stem), &stem) && isApart(&stem, NextStem(stem));
 }
 
 ScoreObjectList CBeamChunkData::GetAnchors() const { return ScoreObjectList(stems.begin(), stems.end()); }

@@ -27,6 +27,8 @@ public:
     CDurationChunk* NextStem(const CDurationChunk& stem) const;
     bool IsFirstOfSeveral(const CDurationChunk& stem) const;
     bool IsSecondLastStem(const CDurationChunk& stem) const;
+    /// Returns whether the others stand in the line before or in the next one. It is drawn with its flag then.
+    bool IsAloneInLine(const CDurationChunk& stem) const;
 
     // As its first stem is
     bool IsGrace() const;
