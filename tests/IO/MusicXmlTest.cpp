@@ -1981,6 +1981,46 @@ TEST_F(MusicXml, ChordNamesAreAsShortAsInTheFile)
     }
 }
 
+TEST_F(MusicXml, ChordNamesAreSpeltAsTheFilePrintsThem)
+{
+    const Text ninth = Tag("degree", Tag("degree-value", 9) + Tag("degree-alter", -1) + Tag("degree-type", "add"));
+    const struct
+    {
+        const char* text;
+        const char* kind;
+        Text degree = "";
+    } rows[] = {{"m7", "minor-seventh"},
+                {"m", "minor"},
+                {"maj7", "major-seventh"},
+                {"Maj7", "major-seventh"},
+                {"+", "augmented"},
+                {"7+", "augmented-seventh"},
+                {"sus", "suspended-fourth"},
+                {"7sus", "suspended-fourth"},
+                {"m7b5", "half-diminished"},
+                {"7b9", "dominant", ninth},
+                {"dim7", "diminished-seventh"}};
+    Text music = Start(1);
+    for (const auto& row : rows)
+        music += Tag("harmony", Tag("root", Tag("root-step", "C")) +
+                                    Tag(Text("kind text='") + row.text + "'", row.kind) + row.degree) +
+                 Note("C5", 1, "quarter");
+    ASSERT_TRUE(Import(Score({{music}})));
+    const auto expectNames = [&](const CMeasure& measure) {
+        const CMeasureChunk* symbol = nullptr;
+        for (const auto& row : rows) {
+            symbol = measure.FindNextChunkByTag(symbol, tags::GuitarChord);
+            ASSERT_NE(symbol, nullptr);
+            EXPECT_EQ(static_cast<const CGuitarChordChunk*>(symbol)->BuildDocumentChordName(), CString("C") + row.text);
+        }
+    };
+    expectNames(*Manager().GetStaff(0)->GetMeasure(0));
+    CScoreDocument again;
+    CEditTransaction building(again, nullptr);
+    ASSERT_TRUE(MusicXMLImporter(again.GetScore(), progress).Import(building, MakeFile(Export())));
+    expectNames(*again.GetScore().GetParts().front()->GetSystemManager().GetStaff(0)->GetMeasure(0));
+}
+
 TEST_F(MusicXml, TheViewMenuDecidesWhetherChordsHaveDiagrams)
 {
     const Text overBass = Tag("harmony", Tag("root", Tag("root-step", "B") + Tag("root-alter", -1)) +

@@ -6,6 +6,7 @@
 #include "IO/Xml/VXXmlDocument.h"
 #include "Score/Chords/GuchLibrary.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/HarmonyDescription.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -14,6 +15,7 @@
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -208,6 +210,44 @@ std::unique_ptr<CGuitarChordChunk> ReadHarmony(const CVXXmlElement& harmony, int
     symbol->SetChord(chord, ReadAppearance(harmony));
     symbol->SetHidden(harmony.GetAttribute("print-object") == "no");
     return symbol;
+}
+
+std::string ReadPrintedSuffix(const CVXXmlElement& harmony)
+{
+    const CVXXmlElement* kind = harmony.FindChild("kind");
+    std::string suffix(kind == nullptr ? "" : kind->GetAttribute("text"));
+    const std::string degrees = suffix.empty() ? "" : ReadDegrees(harmony);
+    // Some programs have the degrees in that text already, and all have a suspension there.
+    const bool hasDegrees = suffix.find(degrees.substr(0, degrees.find("sus4"))) != std::string::npos;
+    return hasDegrees ? suffix : suffix + degrees;
+}
+
+void SpellAsPrinted(CGuitarChordChunk& symbol, const std::string& suffix, bool longKinds)
+{
+    constexpr const char* Digits = "0123456789";
+    const size_t quality = std::min({suffix.find_first_of(Digits), suffix.find("sus"), suffix.find("add"),
+                                     suffix.find_first_of("(#b"), suffix.size()});
+    size_t number = std::min(suffix.find_first_not_of(Digits, quality), suffix.size());
+    if (suffix.compare(number, std::string::npos, "+") == 0) // "7+"
+        number = suffix.size();
+    // The document writes "m" or "min" for all chords. Where the file doesn't, the number has these letters, too.
+    const bool isUsual = NormalizeChordKind(suffix.substr(0, quality), longKinds) == suffix.substr(0, quality);
+    const size_t kind = isUsual ? quality : 0;
+
+    const CGuitarChunkData& chord = symbol.GetChord();
+    CGuitarChunkData spelled = chord;
+    spelled.SetChordName(chord.root, 0, suffix.substr(0, kind).c_str(), suffix.substr(kind, number - kind).c_str(),
+                         suffix.substr(number).c_str());
+    CGuitarChunkData root;
+    root.SetChordName(chord.root, 0, "", "", "");
+    const bool isWhole = spelled.BuildChordName(longKinds) == root.BuildChordName(longKinds) + suffix.c_str();
+    spelled.bass = chord.bass;
+
+    const HarmonyDescription before = DescribeChordAsHarmony(chord, longKinds);
+    const HarmonyDescription after = DescribeChordAsHarmony(spelled, longKinds);
+    const bool isSuspended = before.kind.find("suspended") == 0 && suffix.find("sus") != std::string::npos;
+    if (isWhole && (isSuspended || (before.kind == after.kind && before.degrees.size() == after.degrees.size())))
+        symbol.SetChord(spelled, symbol.GetAppearance());
 }
 
 void ChooseChordAppearance(CPart& part)

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 
 namespace vx {
 
@@ -13,6 +14,11 @@ namespace musicxml {
 
 /// Returns the chord symbol of a harmony element, with its diagram; null when it has no root, or no kind that is known.
 std::unique_ptr<CGuitarChordChunk> ReadHarmony(const CVXXmlElement& harmony, int32_t id);
+
+/// Returns what the harmony element prints behind the root; nothing where it leaves that to others.
+std::string ReadPrintedSuffix(const CVXXmlElement& harmony);
+/// Lets the name of the chord look like that, if it means the same.
+void SpellAsPrinted(CGuitarChordChunk& symbol, const std::string& suffix, bool longKinds);
 
 /// Call it when all chord symbols are there. A file without any diagrams shows only names, and the user can choose to
 /// see the diagrams of the library. Beside chords that have one, those without it stay so.

@@ -983,14 +983,27 @@ void MusicXMLImporter::WriteChordSymbol(const CVXXmlElement& element, Time time)
     std::unique_ptr<CGuitarChordChunk> symbol = ReadHarmony(element, transaction->NextObjectId());
     if (symbol == nullptr)
         return;
-    const QString kind = CString(std::string(element.FindChild("kind")->GetAttribute("text"))).ToQString();
-    if (kind.startsWith(QLatin1String("mi"), Qt::CaseInsensitive) ||
-        kind.startsWith(QLatin1String("ma"), Qt::CaseInsensitive))
-        --shortChordNames;
-    else if (kind.startsWith(QLatin1Char('m'), Qt::CaseInsensitive))
-        ++shortChordNames;
+    if (const std::string suffix = ReadPrintedSuffix(element); !suffix.empty())
+        printedChords.emplace_back(symbol.get(), suffix);
     symbol->SetPosition(measure.grid.GetPosition(time));
     GetMeasure(ReadStaffIndex(element.GetChildText("staff"))).AddChunk(std::move(symbol));
+}
+
+/// The document writes "m" or "min" for all of them, as most are in the file.
+void MusicXMLImporter::SpellChordSymbols()
+{
+    int shortNames = 0;
+    for (const auto& [symbol, suffix] : printedChords) {
+        const QString kind = CString(suffix).ToQString();
+        if (kind.startsWith(QLatin1String("mi"), Qt::CaseInsensitive))
+            --shortNames;
+        else if (kind.startsWith(QLatin1Char('m')) && !kind.startsWith(QLatin1String("ma")))
+            ++shortNames;
+    }
+    if (shortNames > 0)
+        score.GetDocument().SetPageBool(setting::LongChordNames, false);
+    for (const auto& [symbol, suffix] : printedChords)
+        SpellAsPrinted(*symbol, suffix, score.GetDocument().GetPageBool(setting::LongChordNames));
 }
 
 /// Chord symbols that stand before the same note share its time.

@@ -733,6 +733,7 @@ void MusicXMLImporter::Finish()
 {
     const CSystemManager& manager = part->GetSystemManager();
     WriteForFirstInstruments();
+    SpellChordSymbols();
     {
         const ScoreUpdates::Pause pause(&score);
         for (const MusicXMLPartEntry& entry : partEntries) {
@@ -754,8 +755,6 @@ void MusicXMLImporter::Finish()
         }
     }
     ShowNames();
-    if (shortChordNames > 0)
-        score.GetDocument().SetPageBool(setting::LongChordNames, false);
     ChooseTupletBracket(score.GetDocument(), bracketedTuplets, plainTuplets);
     ChooseChordAppearance(*part);
     part->GetSystemManager().RenumberBars();

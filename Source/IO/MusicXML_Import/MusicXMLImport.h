@@ -15,11 +15,13 @@
 #include <string>
 #include <string_view>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 namespace vx {
 
 class CEditTransaction;
+class CGuitarChordChunk;
 class CMeasure;
 class CNoteChunk;
 class CPart;
@@ -340,6 +342,7 @@ private:
     void ReadSilentTempo(int tempo, CMeasure& target, Time time);
     void WriteSilentTempos();
     void WriteChordSymbol(const CVXXmlElement& element, Time time);
+    void SpellChordSymbols();
     void SpreadChordSymbols(size_t firstSign, Time length);
     void ReadBarline(const CVXXmlElement& element);
 
@@ -397,7 +400,7 @@ private:
     double pointsOfWords = 0;           ///< 0 for the program's own size.
     double sizeOfStaves = 1;            ///< Of those in the file, where the usual staff is 1.
     int divisions = 4;                  ///< Of a quarter note.
-    int shortChordNames = 0;            ///< How many more chords the file prints with "m" than with "min" or "maj".
+    std::vector<std::pair<CGuitarChordChunk*, std::string>> printedChords; ///< What the file prints behind their roots.
     PartState current;
     MeasureState measure;
 };

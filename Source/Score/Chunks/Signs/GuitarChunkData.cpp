@@ -2,6 +2,7 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Signs/HarmonyDescription.h"
 
 #include <algorithm>
 #include <climits>
@@ -106,9 +107,15 @@ bool CGuitarChunkData::ResetRoot() { return SetChordName(1, 0, nullptr, nullptr,
 
 bool CGuitarChunkData::HasSameName(const CGuitarChunkData& other) const
 {
+    const auto withoutParentheses = [](std::string_view text) {
+        std::string bare(text);
+        bare.erase(std::remove_if(bare.begin(), bare.end(), [](char c) { return c == '(' || c == ')'; }), bare.end());
+        return bare;
+    };
     return root == other.root && bass == other.bass &&
-           NormalizeChordKind(TextOf(kind), true) == NormalizeChordKind(TextOf(other.kind), true) &&
-           TextOf(alteration) == TextOf(other.alteration) && TextOf(secondAlteration) == TextOf(other.secondAlteration);
+           withoutParentheses(TextOf(secondAlteration)) == withoutParentheses(TextOf(other.secondAlteration)) &&
+           ReadChordKind(TextOf(kind), TextOf(alteration)) ==
+               ReadChordKind(TextOf(other.kind), TextOf(other.alteration));
 }
 
 CString CGuitarChunkData::BuildChordName(bool longKinds) const

@@ -55,6 +55,20 @@ constexpr ChordKind ChordKinds[] = {
     {"aug", "13", "augmented-seventh", 4, 10, 7, 13},
 };
 
+/// Other ways to write a quality. Those that begin like another one come first.
+constexpr std::pair<std::string_view, std::string_view> OtherQualities[] = {
+    {"maj", "M"}, {"Maj", "M"}, {"MAJ", "M"}, {"ma", "M"}, {"Ma", "M"}, {"min", "m"}, {"Min", "m"}, {"MIN", "m"},
+    {"mi", "m"},  {"Mi", "m"},  {"M", "M"},   {"m", "m"},  {"-", "m"},  {"+", "aug"}, {"o", "dim"},
+};
+
+const ChordKind* FindExactKind(std::string_view quality, std::string_view extension)
+{
+    const auto* const found = std::find_if(std::begin(ChordKinds), std::end(ChordKinds), [&](const ChordKind& kind) {
+        return kind.quality == quality && kind.extension == extension;
+    });
+    return found == std::end(ChordKinds) ? nullptr : found;
+}
+
 /// A text that is not in the table counts as empty.
 const ChordKind& FindKind(std::string_view quality, std::string_view extension)
 {
@@ -62,12 +76,8 @@ const ChordKind& FindKind(std::string_view quality, std::string_view extension)
         return std::any_of(std::begin(ChordKinds), std::end(ChordKinds),
                            [&](const ChordKind& kind) { return kind.*column == text; });
     };
-    if (!isKnown(quality, &ChordKind::quality))
-        quality = "";
-    if (!isKnown(extension, &ChordKind::extension))
-        extension = "";
-    return *std::find_if(std::begin(ChordKinds), std::end(ChordKinds),
-                         [&](const ChordKind& kind) { return kind.quality == quality && kind.extension == extension; });
+    return *FindExactKind(isKnown(quality, &ChordKind::quality) ? quality : "",
+                          isKnown(extension, &ChordKind::extension) ? extension : "");
 }
 
 HarmonyDescription::Note DescribeNote(uint8_t note)
@@ -144,9 +154,26 @@ void AddAlteration(HarmonyDescription& harmony, const ChordKind& kind, const Alt
 
 } // namespace
 
+std::pair<std::string, std::string> ReadChordKind(std::string_view kind, std::string_view alteration)
+{
+    const std::pair<std::string, std::string> stored(NormalizeChordKind(kind, false), alteration);
+    if (FindExactKind(stored.first, stored.second) != nullptr)
+        return stored;
+    const std::string text = std::string(kind) + std::string(alteration);
+    if (text.size() > 1 && text.back() == '+' && FindExactKind("aug", text.substr(0, text.size() - 1)) != nullptr)
+        return {"aug", text.substr(0, text.size() - 1)};
+    for (const auto& [written, quality] : OtherQualities) {
+        if (text.compare(0, written.size(), written) == 0 &&
+            FindExactKind(quality, text.substr(written.size())) != nullptr)
+            return {std::string(quality), text.substr(written.size())};
+    }
+    return stored;
+}
+
 HarmonyDescription DescribeChordAsHarmony(const CGuitarChunkData& chord, bool longKinds)
 {
-    const ChordKind& kind = FindKind(NormalizeChordKind(chord.kind, false), chord.alteration);
+    const auto [quality, extension] = ReadChordKind(chord.kind, chord.alteration);
+    const ChordKind& kind = FindKind(quality, extension);
     HarmonyDescription harmony;
     harmony.root = DescribeNote(chord.root);
     harmony.bass = DescribeNote(chord.bass);

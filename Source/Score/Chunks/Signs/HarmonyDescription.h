@@ -1,6 +1,8 @@
 #pragma once
 
 #include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -32,6 +34,10 @@ struct HarmonyDescription
     std::vector<Degree> degrees;
     bool parentheses = false; ///< Around the degrees.
 };
+
+/// Returns the quality and the number of a chord from its kind and its first alteration, however they are spelled:
+/// "M" and "7" for "Maj7", "aug" and "7" for "7+". What nobody knows is left as it is.
+std::pair<std::string, std::string> ReadChordKind(std::string_view kind, std::string_view alteration);
 
 /// With longKinds the text has "min" in place of "m".
 HarmonyDescription DescribeChordAsHarmony(const CGuitarChunkData& chord, bool longKinds);
