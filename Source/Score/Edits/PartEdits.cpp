@@ -14,6 +14,7 @@
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
