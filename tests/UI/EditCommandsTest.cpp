@@ -2,6 +2,8 @@
 #include "MIDI/LogDevices.h"
 #include "MIDI/Midi.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Edits/PageTexts.h"
@@ -369,6 +371,16 @@ TEST_F(EditCommandsTest, JobsChangeStavesAndPagesInOneStep)
     become(StaffType::Tablature, 6);
     become(StaffType::Normal, 5);
     EXPECT_EQ(Note(0).GetMidiKey(), 69);
+
+    // A scan may be read with a line too many, and then with the numbers of a tablature.
+    Measure(0, 0).GetStaff().SetLineLayoutRange(Edit(), 2, 3, 6, ReferenceStep - 1, 0);
+    CVerticalEventChunk& event = Event(0, 1, 0);
+    InsertTabNoteForKey(Edit(), *GetOrInsertTabStem(Edit(), event, 1, duration::Quarter), 60);
+    ASSERT_EQ(event.CollectNotes().back()->tag, tags::TabulatureNote);
+    become(StaffType::Normal, 5);
+    EXPECT_EQ(Event(0, 1, 0).CollectNotes().back()->tag, tags::Note);
+    EXPECT_EQ(Measure(0, 2).GetLineCount(), 5);
+    EXPECT_EQ(Measure(0, 2).GetBottomLinePosition(), ReferenceStep);
 }
 
 TEST_F(EditCommandsTest, MusicHasStoppedAndIsRewoundBeforeAJobBegins)

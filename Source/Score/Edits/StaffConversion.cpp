@@ -314,6 +314,12 @@ void CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int strin
 
 void CStaff::ConvertFromTablatureWithUndo(CEditTransaction& transaction)
 {
+    if (!IsTablature() && !IsPercussion()) { // Some lines of a scan may have been read with the numbers of one.
+        const EditLevel level(transaction, undo::InsertClef);
+        SoundingChords chords(transaction, *this);
+        chords.Take(tags::TabulatureStem);
+        return chords.WriteAsNotes();
+    }
     const bool isBass = IsTablature() && GetMeasure(0)->GetLineCount() < GuitarStrings && IsForBass(*GetMeasure(0));
     WriteUnderClef(transaction, *this, isBass ? CClefChunk::Bass : CClefChunk::Treble);
 }

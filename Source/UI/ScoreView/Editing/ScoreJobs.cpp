@@ -68,8 +68,9 @@ void ChangeType(CEditTransaction& transaction, CStaff& staff, const StaffType& t
         SetLines(transaction, staff, type.lines, reach.firstBar, reach.lastBar);
         break;
     case StaffType::Normal:
-        if (wasTablature || staff.IsPercussion()) // an ordinary staff would lose its clefs, and so its pitches
-            staff.ConvertFromTablatureWithUndo(transaction);
+        if (!wasTablature && !staff.IsPercussion()) // It may have been read with a line too many here and there.
+            SetLines(transaction, staff, type.lines, reach.firstBar, reach.lastBar);
+        staff.ConvertFromTablatureWithUndo(transaction);
         break;
     }
     if (wasTablature)
