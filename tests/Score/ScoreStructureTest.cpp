@@ -445,6 +445,37 @@ TEST_F(ScoreStructure, ASingerTakesAlongTheWordsBetweenTheStavesAndAnInstrumentN
     }
 }
 
+TEST_F(ScoreStructure, TheLowVoicesOfAHymnUnderABraceHaveItsWordsAndALeftHandHasNone)
+{
+    using bracketing::Brace;
+    constexpr const char* Hymn = "4:48 4:50 4:52 4:53 | 4:48 8:50 8:52 4:52 4:53 | 1:48";
+    constexpr const char* Accompaniment = "2:48 2:52 | 8:48 8:52 8:48 8:52 8:48 8:52 8:48 8:52 | 1:48";
+    for (const char* low : {Hymn, Accompaniment}) {
+        sources.clear();
+        map = {};
+        CSystemManager& source =
+            AddSource("Song", 3, {{"High", "4:72 4:74 4:76 4:77 | 4:72 4:74 4:76 4:77 | 1:72"}, {"Low", low}});
+        source.GetStaff(0)->SetBracketing(Brace.member | Brace.starts);
+        source.GetStaff(1)->SetBracketing(Brace.member | Brace.ends);
+        const auto countWords = [](const CStaff& staff) {
+            int count = 0;
+            for (const CMeasure* measure : staff.GetMeasures()) {
+                for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                    count += event->CountLyricLines();
+            }
+            return count;
+        };
+        for (const CMeasure* measure : source.GetStaff(0)->GetMeasures()) {
+            for (CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                event->SetLyricTextWithUndo(sources[0]->GetTransaction(), 0, "la ", LyricSyllable::EndOfWord);
+        }
+        Read();
+        EXPECT_EQ(countWords(*Build().GetStaff(1)), 0);
+        Remove(Layout::Parts, {0});
+        EXPECT_EQ(countWords(*Build().GetStaff(0)), low == Hymn ? 9 : 0);
+    }
+}
+
 TEST_F(ScoreStructure, APlayerWhoRestsInTheUpbeatWaitsNoLonger)
 {
     for (const bool isEmpty : {false, true}) {

@@ -108,6 +108,30 @@ SharedWords FindSharedWords(const CMeasure& upper, const CMeasure& lower, const 
     return shared;
 }
 
+/// Hymns stand on two staves under a brace, as piano music does. But there all voices move together, with the words.
+bool IsHymn(const CStaff& upper, const CStaff& lower)
+{
+    constexpr size_t FewestWords = 8;
+    size_t wordCount = 0, sharedCount = 0, noteCount = 0;
+    const auto holdsNotes = [](const CVerticalEventChunk* event) {
+        return !event->IsGrace() && !event->CollectNotes().empty();
+    };
+    for (const CMeasure* measure : lower.GetMeasures()) {
+        const std::vector<CVerticalEventChunk*> notes = measure->CollectVerticalEvents();
+        noteCount += size_t(std::count_if(notes.begin(), notes.end(), holdsNotes));
+        for (const CVerticalEventChunk* word :
+             measure->GetSystem().GetMeasure(upper.GetIndex())->CollectVerticalEvents()) {
+            if (word->CountLyricLines() == 0)
+                continue;
+            ++wordCount;
+            sharedCount += std::any_of(notes.begin(), notes.end(), [&](const CVerticalEventChunk* event) {
+                return event->GetTime() == word->GetTime() && holdsNotes(event);
+            });
+        }
+    }
+    return wordCount >= FewestWords && sharedCount * 10 >= wordCount * 9 && noteCount * 2 <= wordCount * 3;
+}
+
 /// Only where all staves of a movement come from one part. Another may have notes there.
 bool KeepsLongRests(const CScrStrucScorePart& record, size_t movement)
 {
@@ -398,6 +422,8 @@ private:
             (!AreInOneGroup(*above, *piece.source, bracketing::Bracket) &&
              piece.source->GetManager().GetNormalStaffCount() != 2))
             return false;
+        if (above->IsInGrandStaffWith(*piece.source))
+            return IsHymn(*above, *piece.source);
         const StaffPlayer upper(*above), lower(*piece.source);
         return upper.sings && lower.sings && (lower.soundsAsSinger || lower.sound == upper.sound);
     }
