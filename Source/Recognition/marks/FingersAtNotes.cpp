@@ -205,6 +205,27 @@ bool IsOtherSign(const CLocMgrSet& set, const XYWHRect& box)
     return false;
 }
 
+/// The steep end of a slur looks like a 1, but goes on for at least half its height. Where a slur only touches a 1, it
+/// is wider than high.
+bool IsPieceOfStroke(const CRunLengthImage& page, const XYWHRect& box)
+{
+    const auto goesOn = [&](int y, int step) {
+        Run stroke;
+        page.ForEachBlackRunOfRow(y, box.x, box.Right(), [&](const Run& run) { stroke = run; });
+        for (int rows = 0; stroke.black && stroke.Length() <= box.width / 2; ++rows) {
+            if (2 * rows > box.height)
+                return true;
+            y += step;
+            Run next;
+            page.ForEachBlackRunOfRow(y, stroke.start, stroke.end,
+                                      [&](const Run& run) { next = page.RowRunAt(run.start, y); });
+            stroke = next;
+        }
+        return false;
+    };
+    return goesOn(box.y, -1) || goesOn(box.Bottom() - 1, 1);
+}
+
 /// A finger close behind a direction, as in "legato 4", is still the last letter of it.
 bool IsLetter(const CLocMgrSet& set, const CRect& glyph, int value)
 {
@@ -264,9 +285,9 @@ void SingleDigitList::FindAtNotes(const std::vector<XYWHRect>& sure)
     for (const FoundFinger& finger : search.Find(isKnown)) {
         const XYWHRect box = search.BoxAt(finger.place);
         const CRect rect = RectFromXYWH(box);
-        if (!isKnown(box) && hasInkOfDigit(box, finger.value) &&
-            !set.StandsAtStartOfStaff(set.NearestStaff(rect)->staffIndex, rect) && !IsOtherSign(set, box) &&
-            !IsLetter(set, rect, finger.value))
+        if (!isKnown(box) && hasInkOfDigit(box, finger.value) && MayStandAt(box, set.NearestStaff(rect)->staffIndex) &&
+            !IsOtherSign(set, box) && !IsLetter(set, rect, finger.value) &&
+            !(finger.value == 1 && IsPieceOfStroke(set.UnerasedImage(), box)))
             digits.push_back({search.BoxWithEdges(finger.place), finger.value});
     }
 }
