@@ -191,7 +191,8 @@ public:
     CAccelerandoChunkData* AddAccelerando(int cursor, const CRect& rect, int kind);
     CAll8ChunkData* AddOctaveLine(int cursor, CRect rect);
     CCrescendoChunkData* AddCrescendo(int cursor, const CRect& rect, int kind);
-    CHairpinChunkData* AddHairpin(int cursor, CRect& rect, bool crescendo); ///< widens the rectangle to the left
+    /// Widens the rectangle to the left. One that is open at its tip goes on in another line.
+    CHairpinChunkData* AddHairpin(int cursor, CRect& rect, bool crescendo, bool isOpenAtTip = false);
     CTrillChunkData* AddTrill(int cursor, CRect rect, HooklessEnds cut = {});
     struct PrintedTuplet
     {

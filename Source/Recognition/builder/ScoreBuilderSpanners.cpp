@@ -293,15 +293,20 @@ CCrescendoChunkData* CScoreBuilder::AddCrescendo(int cursor, const CRect& rect, 
     return AddLine(cursor, rect, std::make_unique<CCrescendoChunkData>(NextId(), kind));
 }
 
-CHairpinChunkData* CScoreBuilder::AddHairpin(int cursor, CRect& rect, bool crescendo)
+CHairpinChunkData* CScoreBuilder::AddHairpin(int cursor, CRect& rect, bool crescendo, bool isOpenAtTip)
 {
     if (!MeasureAt(cursor, rect.left))
         return nullptr;
     rect.left -= CursorStaff(cursor).Space() / 4;
     const int kind = crescendo ? CHairpinChunkData::Crescendo : CHairpinChunkData::Diminuendo;
     CHairpinChunkData* hairpin = AddLine(cursor, rect, std::make_unique<CHairpinChunkData>(NextId(), kind));
-    if (hairpin != nullptr)
-        MarkBrokenEnds(cursor, *hairpin, rect.left, rect.right);
+    if (hairpin == nullptr)
+        return nullptr;
+    const HooklessEnds broken = FindBrokenEnds(cursor, rect.left, rect.right);
+    if (crescendo ? broken.left || isOpenAtTip : broken.left)
+        hairpin->GetStartMarker()->SetPosition(broken_spanner::Start);
+    if (broken.right && (crescendo || isOpenAtTip)) // that of the last note reaches the barline as well
+        hairpin->GetEndMarker()->SetPosition(broken_spanner::End);
     return hairpin;
 }
 

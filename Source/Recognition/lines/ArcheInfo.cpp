@@ -172,13 +172,21 @@ bool CArcheInfo::IsWedgeOpen(const StaffGauge& gauge) const
     return (tip - x) * step <= limits.mostPastTip * apexRect.Width();
 }
 
+bool CArcheInfo::IsOpenAtTip() const
+{
+    constexpr int LeastOpening = 4; // the part of its mouth
+    const int left = lowerLine.YAt(apexRect.left) - upperLine.YAt(apexRect.left),
+              right = lowerLine.YAt(apexRect.right) - upperLine.YAt(apexRect.right);
+    return kind == Crescendo ? LeastOpening * left > right : LeastOpening * right > left;
+}
+
 void CArcheInfo::HandOver(CScoreBuilder& builder, int cursor, bool allowSlur,
                           const std::vector<const RecogArc*>& rivals)
 {
     if (!builder.SetCursorToStaff(cursor, staff))
         return;
     if (IsHairpin()) {
-        builder.AddHairpin(cursor, apexRect, kind == Crescendo);
+        builder.AddHairpin(cursor, apexRect, kind == Crescendo, IsOpenAtTip());
         handled = true;
     }
     else if (const uint32_t made = builder.AddTieOrSlur(cursor, *this, allowSlur, rivals)) {

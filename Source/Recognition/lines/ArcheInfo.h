@@ -49,6 +49,7 @@ struct CArcheInfo : RecogArc
     /// A hairpin lies wholly between two staves. One that does gets the one whose lines or notes are nearer.
     bool IsBetweenStaffMisplaced(const StaffGauge& gauge);
     bool IsWedgeOpen(const StaffGauge& gauge) const; ///< there is paper between its lines, and they meet near its tip
+    bool IsOpenAtTip() const;                        ///< its other half stands in another line
 
     /// The rivals are the other arcs that may end at the same chords.
     void HandOver(CScoreBuilder& builder, int cursor, bool allowSlur, const std::vector<const RecogArc*>& rivals);

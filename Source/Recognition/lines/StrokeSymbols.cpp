@@ -23,6 +23,7 @@ constexpr double ShortArc = 5;                               // letters and sign
 constexpr double FarthestAcross = 1.6, FarthestFromNote = 2; // the end of a short arc
 constexpr double NarrowestWedge = 2.3;                       // an accent is narrower
 constexpr double LeastMouth = 0.5, WidestMouth = 2.5, WidestTip = 0.3;
+constexpr int WidestSignatures = 16; // a clef, seven flats and the rest behind them
 
 // Of the length of an arc's chord
 constexpr double LeastBulgeOfLength = 0.015, MostBulgeOfLength = 0.4;
@@ -211,7 +212,7 @@ std::optional<CArcheInfo> WedgeOf(const StaffGauge& staff, const ArcSegment& upp
 
     // One that goes on from the system before, or into the next one, is open at both ends.
     const StaffRecord& record = *staff.params.record;
-    const bool isCut = opensRight ? left < record.xStart + 3 * staff.height : right > record.xEnd - 2 * s;
+    const bool isCut = opensRight ? left < record.xStart + WidestSignatures * s : right > record.xEnd - 2 * s;
     if (right - left < NarrowestWedge * s || 2 * shared < right - left || opening(mouth) < LeastMouth * s ||
         opening(mouth) > WidestMouth * s || opening(tip) < -WidestTip * s ||
         opening(tip) > (isCut ? opening(mouth) - WidestTip * s : WidestTip * s))

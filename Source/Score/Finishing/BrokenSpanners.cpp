@@ -2,6 +2,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Spanners/HairpinChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/LongPedalStepChunk.h"
@@ -80,10 +81,14 @@ CLongChunkEnd& MarkerAt(const CLongChunkData& spanner, bool end)
     return end ? *steps.back() : *steps.front();
 }
 
-/// Each line repeats the 8 of an octave line, over its first chord.
+/// Each line repeats the 8 of an octave line, over its first chord. There begins the second half of a diminuendo, too,
+/// open as any other: only the first half shows that it goes on.
 bool IsBrokenAt(const CLongChunkEnd& marker, const CLongChunkData& spanner, bool isFirst)
 {
-    if (isFirst || spanner.tag != tags::OctaveLine)
+    const bool beginsLikeAnyOther =
+        spanner.tag == tags::OctaveLine ||
+        (spanner.tag == tags::Hairpin && spanner.GetKind() == CHairpinChunkData::Diminuendo);
+    if (isFirst || !beginsLikeAnyOther)
         return marker.GetPosition() == (isFirst ? broken_spanner::End : broken_spanner::Start);
     const std::vector<CVerticalEventChunk*> events = marker.GetMeasure()->CollectVerticalEvents();
     return !events.empty() && marker.GetPosition() <= events.front()->GetPosition();

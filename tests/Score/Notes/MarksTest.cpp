@@ -1,6 +1,7 @@
 // Slurs, trills, tuplets, articulations and lyrics: their values and their edits.
 
 #include "Score/Chunks/Signs/TextData.h"
+#include "Score/Chunks/Spanners/HairpinChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
@@ -131,6 +132,24 @@ TEST_F(MarksTest, HalvesOfRecognisedSlursJoinThoseOnTheirSide)
     }
     EXPECT_EQ(Staff(0).GetSpanners().size(), 2U);
     EXPECT_EQ(chords, (std::map<bool, int>{{false, 4}, {true, 3}}));
+}
+
+/// Open where its line ends, it goes on in the one that begins with the next line. A crescendo shows itself that it
+/// does.
+TEST_F(MarksTest, ARecognisedDiminuendoGoesOnOverTheFirstChordOfTheNextLine)
+{
+    for (const int staff : {0, 1}) {
+        for (const int bar : {0, 1})
+            for (const int onset : {0, 8})
+                Chord({staff, bar, onset}, Half, {5}, Down);
+        const int32_t kind = staff == 0 ? CHairpinChunkData::Diminuendo : CHairpinChunkData::Crescendo;
+        CLongChunkData::CreateWithUndo(edit, tags::Hairpin, kind, Before({staff, 0, 0}),
+                                       {&Measure(staff, 0), broken_spanner::End});
+        CLongChunkData::CreateWithUndo(edit, tags::Hairpin, kind, Before({staff, 1, 0}), After({staff, 1, 8}));
+        JoinBrokenSpanners(edit, Staff(staff));
+        EXPECT_EQ(Staff(staff).GetSpanners().size(), staff == 0 ? 1U : 2U);
+        EXPECT_EQ(Staff(staff).GetSpanners().front()->GetEndMarker()->GetMeasure(), &Measure(staff, 1 - staff));
+    }
 }
 
 /// The other half was too short to be read.
