@@ -285,9 +285,10 @@ void SingleDigitList::FindAtNotes(const std::vector<XYWHRect>& sure)
     for (const FoundFinger& finger : search.Find(isKnown)) {
         const XYWHRect box = search.BoxAt(finger.place);
         const CRect rect = RectFromXYWH(box);
-        if (!isKnown(box) && hasInkOfDigit(box, finger.value) && MayStandAt(box, set.NearestStaff(rect)->staffIndex) &&
-            !IsOtherSign(set, box) && !IsLetter(set, rect, finger.value) &&
-            !(finger.value == 1 && IsPieceOfStroke(set.UnerasedImage(), box)))
+        const StaffLocData& staff = *set.NearestStaff(rect);
+        if (!isKnown(box) && hasInkOfDigit(box, finger.value) && !set.StandsAtStartOfStaff(staff.staffIndex, rect) &&
+            !IsHookOfBracket(set.Image(), box, staff.context.Space()) && !IsOtherSign(set, box) &&
+            !IsLetter(set, rect, finger.value) && !(finger.value == 1 && IsPieceOfStroke(set.UnerasedImage(), box)))
             digits.push_back({search.BoxWithEdges(finger.place), finger.value});
     }
 }

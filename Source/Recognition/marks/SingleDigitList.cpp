@@ -38,8 +38,8 @@ XYWHRect WithThinEnds(const CRunLengthImage& image, const XYWHRect& stroke, int 
     return {around.left + ink.first, stroke.y, ink.Length(), stroke.height};
 }
 
-/// The upright end of a pedal line or of another bracket looks like a 1 or a 3. There, a long thin line leads away to
-/// one side, as that of a tuplet also up or down; a staff line runs on, and a slur only passes.
+} // namespace
+
 bool IsHookOfBracket(const CRunLengthImage& image, const XYWHRect& box, int s)
 {
     const int reach = s / 4;
@@ -79,8 +79,6 @@ bool IsHookOfBracket(const CRunLengthImage& image, const XYWHRect& box, int s)
     }
     return false;
 }
-
-} // namespace
 
 bool SingleDigitList::TryAdd(XYWHRect box, int staff)
 {

@@ -7,6 +7,11 @@
 namespace vx {
 
 class CLocMgrSet;
+class CRunLengthImage;
+
+/// The upright end of a pedal line or of another bracket looks like a 1 or a 3. There, a long thin line leads away to
+/// one side, as that of a tuplet also up or down; a staff line runs on, and a slur only passes.
+bool IsHookOfBracket(const CRunLengthImage& image, const XYWHRect& box, int space);
 
 /// The small digits that stand alone on a page: fingerings, or the numbers of tuplets. The page's CLocMgrSet owns it.
 class SingleDigitList

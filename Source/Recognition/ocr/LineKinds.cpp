@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cctype>
 #include <regex>
+#include <set>
 
 namespace vx {
 
@@ -106,6 +107,24 @@ bool ReadsLikeChords(const LineResult& words)
     const bool hasNumber = !words.empty() && words[0].Recognized.LeadingRunIn("0123456789-=") == words[0].Recognized;
     const int others = int(words.size()) - hasNumber;
     return std::count_if(words.begin(), words.end(), isName) > others / 2;
+}
+
+bool ReadsLikeFigures(const LineResult& words)
+{
+    constexpr size_t FewestFigures = 4;
+    constexpr std::string_view LargerThanFingers = "6789";
+    static const std::regex Figure("[1-9]?[#%bn+]?(/[1-9][#%bn+]?)*");
+    std::set<std::string> figures;
+    const auto isFigure = [&](const SymbolResult& word) {
+        return std::regex_match(word.Recognized.ToStdString(), Figure);
+    };
+    const auto count = size_t(std::count_if(words.begin(), words.end(), isFigure));
+    for (const SymbolResult& word : words)
+        figures.insert(word.Recognized.ToStdString());
+    return count >= FewestFigures && 4 * count >= 3 * words.size() && figures.size() > 1 &&
+           std::any_of(figures.begin(), figures.end(), [&](const std::string& text) {
+               return text.size() == 1 && LargerThanFingers.find(text[0]) != LargerThanFingers.npos;
+           });
 }
 
 bool ReadsLikeGermanChords(const LineResult& words)

@@ -9,8 +9,10 @@
 #include "Recognition/ocr/OcrWordCorrector.h"
 #include "Recognition/ocr/Phrase.h"
 #include "Recognition/ocr/TypeOfWords.h"
+#include "Score/System.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 #include <vector>
 
@@ -40,6 +42,14 @@ bool IsInstrumentName(const CRect& system, const CRect& text)
 }
 
 bool IsLooseSignOfChord(const SymbolResult& word) { return word.Recognized == "maj7" || word.Recognized == "m7b5"; }
+
+bool IsNumber(const CString& text)
+{
+    return !text.IsEmpty() && text.GetLength() <= LongestNumberOfBar &&
+           std::string_view(text).find_first_not_of("0123456789") == std::string_view::npos;
+}
+
+int ValueOf(const CString& number) { return std::atoi(number); }
 
 /// The letter in its ring looks like the sign of a chord.
 void ReadCopyrightSigns(LineResult& words)
@@ -81,8 +91,11 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
             const bool isLooseSign = IsLooseSignOfChord(word); // a scrap like a triangle
             const bool isFermata =
                 symbols.IsClaimedByNoteOrRest(word.rect.TopLeft(), {word.rect.right, word.rect.bottom});
+            const bool isNumberOfBar = IsNumberOfBar(words, word);
+            if (isNumberOfBar && IsNumber(word.Recognized))
+                numberedFrom.insert(ValueOf(word.Recognized) - IndexOfBar(word.rect));
             return isLooseSign || isFermata || isNumberOfEnding(word) || symbols.ConsistsOfHeads(word.rect) ||
-                   IsNumberOfBar(words, word) || AreFingersOfTrill(symbols, word) ||
+                   isNumberOfBar || AreFingersOfTrill(symbols, word) ||
                    symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
                    (!isSureChord(word) && symbols.trash.IsCovered(box, LeastPartOfOtherSign));
         };
@@ -128,8 +141,30 @@ bool COcrInterpreter::IsNumberOfBar(const LineResult& line, const SymbolResult& 
            symbols.StandsAtStartOfStaff(staff->staffIndex, word.rect);
 }
 
+/// Each stands at its own note, and no score has an element for them.
+void COcrInterpreter::AddFigures(const Line& line)
+{
+    const auto add = [&](const Phrase& figures) {
+        if (!SetCursorToStaffAbove(OnMarksStaff, line))
+            builder.SetCursorToStaff(OnMarksStaff, symbols.StaffOfWord(figures.box)->staffIndex);
+        builder.AddText(OnMarksStaff, figures.box, figures.marked, line.fontHeight, figures.IsItalic());
+    };
+    Phrase figures;
+    for (const SymbolResult& word : line.words) {
+        if (CountLettersAndDigits(word.Recognized) == 0 || symbols.longSymbols.FindUsableTupletAt(word.rect) != nullptr)
+            continue;
+        if (!figures.text.IsEmpty() && word.rect.left - figures.box.right > word.rect.Height())
+            add(std::exchange(figures, {}));
+        figures.Add(word);
+    }
+    if (!figures.text.IsEmpty())
+        add(figures);
+}
+
 void COcrInterpreter::InterpretLine(const Line& line)
 {
+    if (symbols.fingerings.GetCount() == 0 && ReadsLikeFigures(line.words))
+        return AddFigures(line);
     const bool hasChords = chordCount >= FewestChordsOnPage && InterpretChordSymbols(line);
     const bool isSung = IsSung(line);
     if (!hasChords)
@@ -164,6 +199,40 @@ bool COcrInterpreter::IsCloseToStaff(const SymbolResult& word) const
     const StaffSegment lines = staff.context.LinesAt(word.rect.Center().x);
     return std::max(lines.Top() - word.rect.bottom, word.rect.top - lines.Bottom()) <=
            FarthestWordOfBar * staff.context.Space();
+}
+
+/// Counted from the page's first one.
+int COcrInterpreter::IndexOfBar(const CRect& word)
+{
+    builder.SetCursorToStaff(OnMarksStaff, symbols.NearestStaff(word)->staffIndex);
+    return builder.MeasureAt(OnMarksStaff, word.Center().x).bar->GetIndex();
+}
+
+/// Above a staff, where it isn't the number of that bar. On pages whose lines have no numbers nothing tells.
+bool COcrInterpreter::IsOtherNumber(const Phrase& phrase)
+{
+    const std::string digits = phrase.text.ToStdString();
+    const StaffLocData* const staff = symbols.NearestStaff(phrase.box);
+    const bool areFingers = symbols.fingerings.GetCount() > 0 && digits.find_first_of("06789") == digits.npos;
+    if (digits.size() < 2 || !IsNumber(phrase.text) || areFingers || numberedFrom.empty() ||
+        phrase.box.bottom > staff->context.LinesAt(phrase.box.Center().x).OuterTop())
+        return false;
+    const int from = ValueOf(phrase.text) - IndexOfBar(phrase.box); // or it stands before its barline
+    return numberedFrom.count(from) == 0 && numberedFrom.count(from - 1) == 0;
+}
+
+/// Far larger than any scrap, and there is paper all around it.
+bool COcrInterpreter::IsLargeLetter(const Phrase& phrase) const
+{
+    constexpr int LeastHeight = 2; // spaces
+    if (phrase.text.GetLength() != 1 || CountLetters(phrase.text) != 1 || phrase.marked.GetLength() != 2 ||
+        phrase.box.Height() < LeastHeight * symbols.NearestStaff(phrase.box)->context.Space())
+        return false;
+    const int margin = phrase.box.Height() / 4;
+    CRect around = phrase.box, letter = phrase.box;
+    around.Grow(margin, margin);
+    letter.Grow(1, 1);
+    return symbols.UnerasedImage().BlackCount(around) == symbols.UnerasedImage().BlackCount(letter);
 }
 
 /// A Roman numeral with a point above the beginning of a system.
@@ -204,7 +273,8 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
             phrase.text = phrase.marked = direction;
         // Among chords, a letter and a digit are a chord that has no form here, or one that has lost its start.
         const bool isText = isCopyright || areGermanChords || !direction.IsEmpty() || HasWord(phrase.text) ||
-                            IsNumberOfMovement(phrase) || (isSung && CountLetters(phrase.text) > 0) ||
+                            IsNumberOfMovement(phrase) || IsOtherNumber(phrase) || IsLargeLetter(phrase) ||
+                            (isSung && CountLetters(phrase.text) > 0) ||
                             (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
                              (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0)) ||
                             (amongChords && phrase.text[0] == '?' && phrase.text.FindAnyOf("ABCDEFG") == 1);

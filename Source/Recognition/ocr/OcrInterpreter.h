@@ -2,6 +2,8 @@
 
 #include "Recognition/ocr/VerseRows.h"
 
+#include <set>
+
 namespace vx {
 
 class CLocMgrSet;
@@ -40,9 +42,13 @@ private:
     // OcrInterpreter.cpp
     bool IsNumberOfBar(const LineResult& line, const SymbolResult& word) const;
     void InterpretLine(const Line& line);
+    void AddFigures(const Line& line);
     bool BelongTogether(const SymbolResult& left, const SymbolResult& right, int widestGap) const;
     bool IsCloseToStaff(const SymbolResult& word) const;
     bool IsNumberOfMovement(const Phrase& phrase) const;
+    bool IsLargeLetter(const Phrase& phrase) const;
+    int IndexOfBar(const CRect& word);
+    bool IsOtherNumber(const Phrase& phrase);
     void InterpretTexts(const Line& line, bool amongChords, bool isSung);
 
     // OcrInterpreterChords.cpp
@@ -98,6 +104,7 @@ private:
     double chordStrokes = 0; ///< how wide those of their letters are, in pixels
     VerseRows verseRows;
     bool hasItalicVerse = false;
+    std::set<int> numberedFrom; ///< what the number of a bar on this page exceeds its index by
 };
 
 } // namespace vx

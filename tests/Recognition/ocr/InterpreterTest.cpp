@@ -840,6 +840,20 @@ TEST_F(Interpreter, FingersAboveATrillAreNoText)
     EXPECT_THAT(Interpret().texts, ElementsAre("1.2 (sss64"));
 }
 
+TEST_F(Interpreter, FiguresOfABassAreTextsAtTheirNotes)
+{
+    Print(1320, "6 | 9 8 | | 6/5 | | 7 | 5");
+    Print(1400, "3 | 4 | | 2 | | 1 | 5"); // as fingers are
+    EXPECT_THAT(Interpret().texts, ElementsAre("2.1 6", "2.1 9 8", "2.1 6/5", "2.2 7", "2.2 5"));
+}
+
+TEST_F(Interpreter, ANumberThatCountsNoBarIsText)
+{
+    Print(150, "17 | 54 | | | 18");
+    lines.back()[0].rect = {90, 150, 130, 175};
+    EXPECT_THAT(Interpret().texts, ElementsAre("1.1 54"));
+}
+
 TEST_F(Interpreter, AMisreadWordIsWhatTheOthersSingThere)
 {
     set.options.lyricsOutsideSystems = true;
