@@ -160,6 +160,8 @@ public:
     /// Whether a tall word is the heads of chords that stand out of their staff.
     bool ConsistsOfHeads(const CRect& word) const;
     bool StandsAtStartOfStaff(int staff, const CRect& glyph) const;
+    /// In the gap of the thin line over a tuplet: the network, which knows no 6, takes it for another digit.
+    bool StandsInBracket(const CRect& digit) const;
     bool StandsBeforeMusic(int staff, const CRect& glyph) const; ///< before the end of the clef and the key in its line
     bool StandsBehindMusic(int staff, const CRect& glyph) const; ///< where a line announces the signatures of the next
     bool IsExplained(const CRect& glyph) const;                  ///< A located symbol has some of its ink.

@@ -36,27 +36,6 @@ bool StandsLikeFingering(const CRect& digit, const CLocStem& stem, const StavePa
            std::abs(digit.Center().x - stem.notesRect.Center().x) <= FarthestFromHead * space && isClose;
 }
 
-/// In the gap of the thin line over a tuplet: the network, which knows no 6, takes it for another digit.
-bool StandsInBracket(const CRunLengthImage& page, const CRect& digit)
-{
-    const int height = digit.Height(), reach = height; // as wide as the gap may be on each side
-    const auto hasLine = [&](int edge, int step) {
-        for (int y = digit.top; y < digit.bottom; ++y)
-            for (int i = 1; i <= reach; ++i) {
-                const int x = edge + i * step;
-                const Run row = page.RowRunAt(x, y);
-                if (!row.black)
-                    continue;
-                const bool isFree = step < 0 ? row.end <= digit.left : row.start >= digit.right;
-                if (isFree && row.Length() >= height && page.ColumnRunAt(row.Middle(), y).Length() <= height / 3)
-                    return true;
-                break;
-            }
-        return false;
-    };
-    return hasLine(digit.left, -1) && hasLine(digit.right - 1, +1);
-}
-
 /// From stem to stem, with a margin that counts in lines of the beam.
 void EraseBeam(const CLocMgrSet& set, CLocBeamPage beam, double margin, CPageEraser& eraser)
 {
@@ -182,7 +161,7 @@ void CLocMgrSet::AddFingerings()
     };
     for (const SingleDigitList::Digit& digit : singleDigits.Digits()) {
         const CRect rect = RectFromXYWH(digit.box);
-        if (belongsToDiagram(rect) || isOfEnding(rect) || StandsInBracket(UnerasedImage(), rect))
+        if (belongsToDiagram(rect) || isOfEnding(rect) || StandsInBracket(rect))
             continue;
         const CTuplet* const tuplet = longSymbols.FindUsableTupletAt(rect);
         const bool isNoFinger = tuplet != nullptr && tuplet->number > LargestFinger; // as a 6 that looks like a 5

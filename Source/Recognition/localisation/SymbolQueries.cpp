@@ -23,6 +23,26 @@ bool CLocMgrSet::StandsAtStartOfStaff(int staff, const CRect& glyph) const
     return glyph.Center().x < lines.record->xStart + lines.Space();
 }
 
+bool CLocMgrSet::StandsInBracket(const CRect& digit) const
+{
+    const int height = digit.Height(), reach = height; // as wide as the gap may be on each side
+    const auto hasLine = [&](int edge, int step) {
+        for (int y = digit.top; y < digit.bottom; ++y)
+            for (int i = 1; i <= reach; ++i) {
+                const int x = edge + i * step;
+                const Run row = image.RowRunAt(x, y);
+                if (!row.black)
+                    continue;
+                const bool isFree = step < 0 ? row.end <= digit.left : row.start >= digit.right;
+                if (isFree && row.Length() >= height && image.ColumnRunAt(row.Middle(), y).Length() <= height / 3)
+                    return true;
+                break;
+            }
+        return false;
+    };
+    return hasLine(digit.left, -1) && hasLine(digit.right - 1, +1);
+}
+
 bool CLocMgrSet::IsExplained(const CRect& glyph) const
 {
     constexpr int LeastPart = 100; // per mille

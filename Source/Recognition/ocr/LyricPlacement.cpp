@@ -243,7 +243,7 @@ bool StandBelowNotes(const CScoreBuilder& builder, int cursor, const SymbolList&
 void PlaceVerse(const CScoreBuilder& builder, int cursor, const CRunLengthImage& page, SymbolList pieces, int verse)
 {
     const std::vector<CVerticalEventChunk*> events = builder.CollectVerticalEvents(cursor);
-    const std::vector<SungNote> notes = FindSungNotes(events);
+    const std::vector<SungNote> notes = FindSungNotes(events, pieces);
     const int space = builder.CursorStaff(cursor).Space();
     DivideOverNotes(page, notes, space, pieces);
     TakeInNumberOfVerse(pieces);

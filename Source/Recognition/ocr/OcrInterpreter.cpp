@@ -215,6 +215,7 @@ bool COcrInterpreter::IsOtherNumber(const Phrase& phrase)
     const StaffLocData* const staff = symbols.NearestStaff(phrase.box);
     const bool areFingers = symbols.fingerings.GetCount() > 0 && digits.find_first_of("06789") == digits.npos;
     if (digits.size() < 2 || !IsNumber(phrase.text) || areFingers || numberedFrom.empty() ||
+        symbols.StandsInBracket(phrase.box) ||
         phrase.box.bottom > staff->context.LinesAt(phrase.box.Center().x).OuterTop())
         return false;
     const int from = ValueOf(phrase.text) - IndexOfBar(phrase.box); // or it stands before its barline

@@ -61,18 +61,48 @@ bool BeginsNoSyllable(QChar first, QChar second)
            second != QLatin1Char('h');
 }
 
-bool AreHeldTogether(const CStaff& staff, const CVerticalEventChunk& first, const CVerticalEventChunk& second)
+/// The notes that slurs hold for one syllable. Over several it is a phrase, as in French songs.
+class SlursOfSyllables
 {
-    const auto placeOf = [](const CMeasureChunk& chunk) {
-        return std::pair(chunk.GetMeasure()->GetIndex(), chunk.GetPosition());
+public:
+    SlursOfSyllables(const std::vector<CVerticalEventChunk*>& events, const SymbolList& pieces)
+    {
+        if (events.empty())
+            return;
+        for (const auto& spanner : events.front()->GetMeasure()->GetStaff().GetSpanners()) {
+            if (spanner->tag != tags::Slur || !spanner->IsComplete())
+                continue;
+            const Slur slur{PlaceOf(*spanner->GetStartMarker()), PlaceOf(*spanner->GetEndMarker())};
+            CRect notes;
+            for (const CVerticalEventChunk* event : events)
+                if (slur.first <= PlaceOf(*event) && PlaceOf(*event) <= slur.last)
+                    notes.UnionWith(event->GetRecogRect().rect);
+            const auto isSungToIt = [&](const SymbolResult& piece) {
+                const int x = piece.rect.Center().x;
+                return CountLetters(piece.Recognized) > 0 && x >= notes.left && x < notes.right;
+            };
+            if (std::count_if(pieces.begin(), pieces.end(), isSungToIt) < 2)
+                slurs.push_back(slur);
+        }
+    }
+
+    bool Hold(const CVerticalEventChunk& first, const CVerticalEventChunk& second) const
+    {
+        return std::any_of(slurs.begin(), slurs.end(), [&](const Slur& slur) {
+            return slur.first <= PlaceOf(first) && PlaceOf(second) <= slur.last;
+        });
+    }
+
+private:
+    using Place = std::pair<int, int>; ///< its measure and its position there
+    struct Slur
+    {
+        Place first, last;
     };
-    const auto& spanners = staff.GetSpanners();
-    return std::any_of(spanners.begin(), spanners.end(), [&](const auto& spanner) {
-        return spanner->tag == tags::Slur && spanner->IsComplete() &&
-               placeOf(*spanner->GetStartMarker()) <= placeOf(first) &&
-               placeOf(second) <= placeOf(*spanner->GetEndMarker());
-    });
-}
+    static Place PlaceOf(const CMeasureChunk& chunk) { return {chunk.GetMeasure()->GetIndex(), chunk.GetPosition()}; }
+
+    std::vector<Slur> slurs;
+};
 
 /// What hyphens join to a piece of a word.
 struct RestOfWord
@@ -270,8 +300,9 @@ private:
 
 } // namespace
 
-std::vector<SungNote> FindSungNotes(const std::vector<CVerticalEventChunk*>& events)
+std::vector<SungNote> FindSungNotes(const std::vector<CVerticalEventChunk*>& events, const SymbolList& pieces)
 {
+    const SlursOfSyllables slurs(events, pieces);
     std::vector<SungNote> sung;
     const CVerticalEventChunk* before = nullptr;
     for (const CVerticalEventChunk* event : events) {
@@ -281,7 +312,7 @@ std::vector<SungNote> FindSungNotes(const std::vector<CVerticalEventChunk*>& eve
             continue;
         const bool isTied = std::any_of(notes.begin(), notes.end(),
                                         [](const CNoteBaseChunk* note) { return note->GetIncomingTie() != nullptr; });
-        if (before != nullptr && (isTied || AreHeldTogether(event->GetMeasure()->GetStaff(), *before, *event)))
+        if (before != nullptr && (isTied || slurs.Hold(*before, *event)))
             sung.back().isHeld = true;
         else
             sung.push_back({event, printed.rect});

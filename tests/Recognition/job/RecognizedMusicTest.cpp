@@ -23,6 +23,7 @@
 #include "Score/ShortScore.h"
 #include "WordListing.h"
 
+#include <map>
 #include <set>
 
 namespace vx {
@@ -855,10 +856,14 @@ TEST_F(RecognizedMusic, NeitherTheNumberNorTheHooksOfASextupletAreFingers)
     EXPECT_EQ(fingers, "255235451514352245544222") << "those above the upper staff";
 }
 
-TEST_F(RecognizedMusic, TheFiguresOfAThoroughBassAreNoFingers)
+TEST_F(RecognizedMusic, TheFiguresOfAThoroughBassStayInTheirBars)
 {
     const CRecogItem page{TEST_DATA "/recognition/thorough-bass.tif"};
-    EXPECT_THAT(WordListing::Of(RecognizedScore({{{"", {page}}}}).score).texts, testing::IsEmpty());
+    std::map<int, std::string> figures;
+    for (const std::string& text : WordListing::Of(RecognizedScore({{{"", {page}}}}).score).texts)
+        figures[text[2] - '0'] += text.substr(4);
+    EXPECT_THAT(figures, ElementsAre(testing::Pair(1, "7643"), testing::Pair(2, "6776"), testing::Pair(3, "6667"),
+                                     testing::Pair(4, "664"), testing::Pair(5, "4656"), testing::Pair(6, "5653")));
 }
 
 TEST_F(RecognizedMusic, HeadsThatTouchAreNoBeamAndFiveNotesTakeTheTimeOfAnEighth)

@@ -788,6 +788,15 @@ TEST_F(Interpreter, ASyllableThatIsHeldBeginsBelowItsFirstNoteAndNoneBelowTheNex
     EXPECT_THAT(score.verses, ElementsAre("1: wir heu- . te | gehn . froh durch Wald"));
 }
 
+TEST_F(Interpreter, ASlurOverAPhraseHoldsNoSyllable)
+{
+    Print(320, "our | way | throughstorms | | and | dark | and | cold");
+    CRect& close = lines.back()[2].rect;
+    close.left = FirstNote + 12 + 2 * NoteDistance - NoteDistance / 2, close.right = close.left + 2 * NoteDistance;
+    AddSlur(0, 7);
+    EXPECT_THAT(Interpret().verses, ElementsAre("1: our way through storms | and dark and cold"));
+}
+
 TEST_F(Interpreter, AhIsNoChordInAFlat)
 {
     Print(320, "A% | mm | oh | Ah | | A% | ooh | so");
