@@ -164,8 +164,9 @@ private:
     {
         const std::string_view side =
             words.GetAttribute(words.FindAttribute("justify") == nullptr ? "halign" : "justify");
-        const int64_t x = ReadNumber(words.GetAttribute("default-x")).value_or(0);
-        return side == "center" && 4 * x > 3 * pageWidth && pageWidth > 0 ? "right" : side;
+        const int64_t x = ReadNumber(words.GetAttribute("default-x")).value_or(pageWidth / 2);
+        const bool isCentred = side == "center" && pageWidth > 0;
+        return isCentred && 4 * x > 3 * pageWidth ? "right" : isCentred && 4 * x < pageWidth ? "left" : side;
     }
 
     std::string GuessTitle() const
@@ -281,6 +282,13 @@ bool NamesCreator(const CVXXmlElement& root, const std::string& text)
     return false;
 }
 
+/// A page may call somebody "Joe" whom the file calls "Joseph".
+bool AreSamePerson(const std::string& a, const std::string& b)
+{
+    const auto lastName = [](const std::string& name) { return name.substr(name.rfind(' ') + 1); };
+    return !a.empty() && !b.empty() && a.front() == b.front() && lastName(a) == lastName(b);
+}
+
 } // namespace
 
 void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
@@ -342,7 +350,7 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
     }
     const auto namesOthers = [&](const std::string& line) {
         return std::any_of(pageTexts.begin(), pageTexts.end(), [&](const NamedText& other) {
-            return Contains(line, other.text) || Contains(other.text, line);
+            return Contains(line, other.text) || Contains(other.text, line) || AreSamePerson(line, other.text);
         });
     };
     if (composer.empty())
@@ -367,6 +375,11 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
         if (BeginsWith(name, "Arr"))
             keepCreator("arranger", name, name);
     }
+    constexpr size_t LongestLine = 320; // in thirds of a letter; those of the composer are larger
+    for (NamedText& name : pageTexts) {
+        if (name.place == FirstPageText::BesideComposer && 3 * name.text.size() + 4 * composer.size() > LongestLine)
+            name.place = FirstPageText::Foot;
+    }
     if (rights.empty())
         addRights(credits.Find("rights"));
     KeepSourceHeadings(score, sourceHeadings);
@@ -380,12 +393,12 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
 /// have only made the file.
 void MusicXMLImporter::AddPerson(const std::string& text, std::string_view role)
 {
-    constexpr size_t LongestName = 45, MostNames = 2;
+    constexpr size_t LongestName = 45, LongestFirstName = 70, MostNames = 2;
     const auto count = std::count_if(pageTexts.begin(), pageTexts.end(), [](const NamedText& other) {
         return other.place == FirstPageText::BesideComposer;
     });
-    const bool hasRoom =
-        text.size() <= LongestName && static_cast<size_t>(count) < MostNames && role != "encoder" && role != "editor";
+    const bool hasRoom = text.size() <= (count == 0 ? LongestFirstName : LongestName) &&
+                         static_cast<size_t>(count) < MostNames && role != "encoder" && role != "editor";
     pageTexts.push_back({text, hasRoom ? FirstPageText::BesideComposer : FirstPageText::Foot});
 }
 
