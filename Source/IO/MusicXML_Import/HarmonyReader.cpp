@@ -214,8 +214,12 @@ std::unique_ptr<CGuitarChordChunk> ReadHarmony(const CVXXmlElement& harmony, int
 
 std::string ReadPrintedSuffix(const CVXXmlElement& harmony)
 {
-    const CVXXmlElement* kind = harmony.FindChild("kind");
-    std::string suffix(kind == nullptr ? "" : kind->GetAttribute("text"));
+    const CVXXmlElement& element = *harmony.FindChild("kind");
+    std::string suffix(element.GetAttribute("text"));
+    // "M7" is easily taken for "m7".
+    const Kind* kind = element.FindAttribute("text") == nullptr ? ReadKind(harmony) : nullptr;
+    if (kind != nullptr && kind->quality == std::string_view("maj"))
+        suffix = std::string(kind->quality) + kind->extension;
     const std::string degrees = suffix.empty() ? "" : ReadDegrees(harmony);
     // Some programs have the degrees in that text already, and all have a suspension there.
     const bool hasDegrees = suffix.find(degrees.substr(0, degrees.find("sus4"))) != std::string::npos;
