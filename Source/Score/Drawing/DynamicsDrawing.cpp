@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
+#include <vector>
 
 namespace vx {
 
@@ -30,16 +31,18 @@ namespace vx {
 void CDynaSymbolChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)
 {
     constexpr double Gap = 0.5; // staff spaces
-    const CMeasureChunk* before = this;
-    double left = GetReach().first;
-    while ((before = GetMeasure()->FindPrevChunkByTag(before, tags::Dynamic)) != nullptr &&
-           before->GetPosition() == GetPosition()) {
-        const auto& mark = static_cast<const CDynaSymbolChunk&>(*before);
-        if (!mark.IsHidden() && mark.GetPitch() == GetPitch() && (mark.kind != kind || mark.text != text)) {
-            x += static_cast<int32_t>((mark.GetReach().second + Gap + left) * unit);
-            left = mark.GetReach().first;
-        }
+    const auto looksLike = [](const CDynaSymbolChunk* mark) {
+        return [mark](const CDynaSymbolChunk* other) { return other->kind == mark->kind && other->text == mark->text; };
+    };
+    std::vector<const CDynaSymbolChunk*> marks;
+    for (const auto& chunk : GetMeasure()->GetChunks()) {
+        const auto* mark = chunk->tag == tags::Dynamic ? static_cast<const CDynaSymbolChunk*>(chunk.get()) : nullptr;
+        if (mark != nullptr && !mark->IsHidden() && mark->GetPosition() == GetPosition() &&
+            mark->GetPitch() == GetPitch() && std::none_of(marks.begin(), marks.end(), looksLike(mark)))
+            marks.push_back(mark);
     }
+    for (size_t i = 1; i < marks.size() && !looksLike(this)(marks[i - 1]); ++i)
+        x += static_cast<int32_t>((marks[i - 1]->GetReach().second + Gap + marks[i]->GetReach().first) * unit);
     CSimpleMeasureChunk::AddHandleRects(items, x, unit, flags);
 }
 

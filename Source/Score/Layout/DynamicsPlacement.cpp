@@ -40,10 +40,10 @@ public:
             std::vector<DynamicPlace> later;
             Row taken[2];
             for (const DynamicPlace& place : waiting) {
-                const DynamicPlace* twin = FindTwin(row, place);
-                const DynamicPlace shown = twin == nullptr ? place : PlaceBeside(*twin, place);
-                const bool isSeenAsTwin = twin != nullptr && shown.from == twin->from;
-                const bool hasRoom = isSeenAsTwin || taken[place.below].Take(shown);
+                const DynamicPlace* equal = FindTwin(row, place, true);
+                const DynamicPlace* twin = equal == nullptr ? FindTwin(row, place, false) : equal;
+                const DynamicPlace shown = twin == nullptr ? place : PlaceBeside(*twin, place, equal != nullptr);
+                const bool hasRoom = equal != nullptr || taken[place.below].Take(shown);
                 (hasRoom ? row : later).push_back(hasRoom ? shown : place);
             }
             PlaceRow(row);
@@ -191,22 +191,27 @@ private:
         }
     };
 
-    /// Returns the last mark of the row if it belongs to the same place.
-    static const DynamicPlace* FindTwin(const std::vector<DynamicPlace>& row, const DynamicPlace& place)
+    /// Returns the last mark of the row that belongs to the same place, and is equal if it has to be.
+    static const DynamicPlace* FindTwin(const std::vector<DynamicPlace>& row, const DynamicPlace& place, bool equal)
     {
-        const DynamicPlace* last = row.empty() ? nullptr : &row.back();
-        const bool isTwin = last != nullptr && place.sign.mark != nullptr && last->sign.mark != nullptr &&
-                            last->sign.mark->GetMeasure() == place.sign.mark->GetMeasure() &&
-                            last->anchor == place.anchor && last->below == place.below;
-        return isTwin ? last : nullptr;
+        const auto looksLike = [](const CScoreObject& a, const CScoreObject& b) {
+            const auto& mark = static_cast<const CSimpleMeasureChunk&>(a);
+            const auto& other = static_cast<const CSimpleMeasureChunk&>(b);
+            return mark.GetKind() == other.GetKind() && mark.GetName() == other.GetName();
+        };
+        for (auto last = row.rbegin(); place.sign.mark != nullptr && last != row.rend(); ++last) {
+            if (last->sign.mark == nullptr || last->sign.mark->GetMeasure() != place.sign.mark->GetMeasure() ||
+                last->anchor != place.anchor)
+                return nullptr;
+            if (last->below == place.below && (!equal || looksLike(*last->sign.mark, *place.sign.mark)))
+                return &*last;
+        }
+        return nullptr;
     }
 
     /// Marks at one place stand side by side. Equal ones, as of two voices, are seen as one.
-    static DynamicPlace PlaceBeside(const DynamicPlace& twin, DynamicPlace place)
+    static DynamicPlace PlaceBeside(const DynamicPlace& twin, DynamicPlace place, bool isEqual)
     {
-        const auto& mark = static_cast<const CSimpleMeasureChunk&>(*place.sign.mark);
-        const auto& other = static_cast<const CSimpleMeasureChunk&>(*twin.sign.mark);
-        const bool isEqual = mark.GetKind() == other.GetKind() && mark.GetName() == other.GetName();
         const int64_t start = isEqual ? twin.from : twin.to;
         place.to += start - place.from;
         place.from = start;
