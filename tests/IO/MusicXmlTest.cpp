@@ -1351,6 +1351,20 @@ TEST_F(MusicXml, AWedgeOverANoteBecomesADot)
     EXPECT_THAT(Export(), testing::HasSubstr("<staccato placement=\"above\""));
 }
 
+TEST_F(MusicXml, TupletsHaveTheNumbersThatTheFilePrints)
+{
+    const Text ratio = Tag("time-modification", Tag("actual-notes", 2) + Tag("normal-notes", 4));
+    for (const auto& [shown, text] : {std::pair("", "2"), {"show-number='both'", "2:4"}}) {
+        const auto note = [&, shown = shown](const Text& type) {
+            return Note("C5", 2, "eighth", ratio + Notations(Tag("tuplet type='" + type + "' " + shown)));
+        };
+        ASSERT_TRUE(Import(Score({{Start(2, Time("1", 2)) + note("start") + note("stop")}})));
+        const auto& tuplet = static_cast<const CTupletChunkData&>(*Manager().GetStaff(0)->GetSpanners().front());
+        EXPECT_EQ(tuplet.GetText(), CString(text));
+        EXPECT_EQ(Export().find("show-number=\"both\"") != std::string::npos, *shown != 0);
+    }
+}
+
 TEST_F(MusicXml, AnInvertedTurnBecomesATurn)
 {
     const Text below = " placement='below'";

@@ -202,13 +202,16 @@ void MusicXMLExporter::WriteTuplet(const CTupletChunkData& tuplet, const CDurati
         xml.EndElement();
     };
 
+    const bool showsBothNumbers = tuplet.GetText().ToQString().contains(QLatin1Char(':'));
     const bool showsBrackets = score.GetDocument().GetPageInt(setting::TupletBracket) != setting::NoBracket;
     if (const int number = tuplet.GetCovered().front() == &chunk ? current.tuplets.Allocate(tuplet.GetId()) : 0) {
         xml.Open("tuplet", {{"type", "start"},
                             {"number", number},
                             {"placement", tuplet.IsBelow() ? "below" : "above"},
                             {"bracket", tuplet.IsHidden() || !showsBrackets ? "no" : "yes"},
-                            {"show-number", tuplet.IsHidden() ? "none" : nullptr}});
+                            {"show-number", tuplet.IsHidden()  ? "none"
+                                            : showsBothNumbers ? "both"
+                                                               : nullptr}});
         // When its notes cannot be divided evenly, it has only its numbers.
         const auto unit = tuplet.TupletElementValue(divisions).value_or(CTupletChunkData::WrittenValue{0, 0});
         writePortion("tuplet-actual", tuplet.GetActualCount(), unit);

@@ -224,7 +224,8 @@ void MusicXMLImporter::WriteTuplet(const Chord& first, const Chord& last, Tuplet
     const auto [actual, normal] = tuplet.ratio;
     written.SetVoice(first.written->GetVoice());
     written.SetHidden(tuplet.hidden || (first.hidden && last.hidden));
-    written.SetRatio(actual, normal, DefaultTupletText(actual, normal));
+    const std::string text = std::to_string(actual) + (tuplet.showsBothNumbers ? ":" + std::to_string(normal) : "");
+    written.SetRatio(actual, normal, text);
     if (!written.IsHidden())
         ++(tuplet.hasBracket ? bracketedTuplets : plainTuplets);
     if (tuplet.below && tuplet.hasBracket) // A number alone stands at the beam.

@@ -65,7 +65,7 @@ private:
         if (!ratio.Scales() || open.size() >= DeepestTuplets)
             return;
         open[start.number] = tuplets.size();
-        tuplets.push_back({ratio, start.hidden, start.hasBracket, start.below});
+        tuplets.push_back({ratio, start.hidden, start.hasBracket, start.below, start.showsBothNumbers});
     }
 
     std::vector<Tuplet>& tuplets;

@@ -108,6 +108,7 @@ struct TupletEnd
     bool hidden;
     bool hasBracket;
     std::optional<bool> below;
+    bool showsBothNumbers; ///< "3:2"
 };
 
 /// A chord, or without heads a rest.
@@ -168,6 +169,7 @@ struct Tuplet
     bool hidden;
     bool hasBracket = true;
     std::optional<bool> below = std::nullopt;
+    bool showsBothNumbers = false;
 };
 
 /// What one measure has of a slur.

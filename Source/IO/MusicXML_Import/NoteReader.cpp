@@ -102,11 +102,11 @@ void ReadTuplet(const CVXXmlElement& tuplet, Chord& chord)
         const CVXXmlElement* element = tuplet.FindChild(portion);
         return element == nullptr ? std::string_view() : element->GetChildText("tuplet-number");
     };
-    chord.tupletEnds.push_back({tuplet.GetAttribute("type") == "stop",
-                                ReadNumber(tuplet.GetAttribute("number"), 1, INT32_MAX).value_or(1),
-                                ReadRatio(countOf("tuplet-actual"), countOf("tuplet-normal")),
-                                tuplet.GetAttribute("show-number") == "none" && tuplet.GetAttribute("bracket") != "yes",
-                                tuplet.GetAttribute("bracket") != "no", ReadSide(tuplet)});
+    chord.tupletEnds.push_back(
+        {tuplet.GetAttribute("type") == "stop", ReadNumber(tuplet.GetAttribute("number"), 1, INT32_MAX).value_or(1),
+         ReadRatio(countOf("tuplet-actual"), countOf("tuplet-normal")),
+         tuplet.GetAttribute("show-number") == "none" && tuplet.GetAttribute("bracket") != "yes",
+         tuplet.GetAttribute("bracket") != "no", ReadSide(tuplet), tuplet.GetAttribute("show-number") == "both"});
 }
 
 /// Returns nothing for a number or a type that is not known.
