@@ -1417,6 +1417,15 @@ TEST_F(MusicXml, HairpinsAndSlursWhoseEndAFileLeavesOutLastAsLongAsTheirBar)
     EXPECT_EQ(QString::fromStdString(file).count(QStringLiteral("<slur type=\"stop\"")), 2);
 }
 
+TEST_F(MusicXml, AHairpinEndsWhereTheNextOneWithItsNumberBegins)
+{
+    const auto wedge = [](const Text& type) { return Direction(Tag("wedge type='" + type + "'")); };
+    const Text quarter = Note("C5", 1, "quarter");
+    ASSERT_TRUE(Import(Score({{Start(1, Time("4", 4)) + wedge("crescendo") + quarter + quarter + wedge("diminuendo") +
+                               quarter + quarter + wedge("stop") + wedge("stop")}})));
+    EXPECT_EQ(ListSigns(Export()), "1.1:(tempo 100) 1.1:crescendo 1.3:stop 1.3:diminuendo 1.5:stop");
+}
+
 TEST_F(MusicXml, AHairpinBeginsWithinALongNote)
 {
     const auto wedge = [](const char* type, const Text& offset) {

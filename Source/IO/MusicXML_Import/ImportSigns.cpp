@@ -697,14 +697,19 @@ void MusicXMLImporter::ReadWedge(const CVXXmlElement& element, CMeasure& target,
     if (type != "crescendo" && type != "diminuendo")
         return;
     EndCrescendoWords(target, time);
+    const MeasurePosition start = {&target, measure.grid.GetPosition(time) - 1};
+    // Another one with the same number is over, even if the file ends it later.
+    const bool hasOpenOne =
+        std::any_of(current.dynamicLines.begin(), current.dynamicLines.end(), [&](const OpenDynamicLine& line) {
+            const bool beginsHere = line.start.measure == start.measure && line.start.position == start.position;
+            return line.tag == tags::Hairpin && line.number == number && !beginsHere &&
+                   &line.start.measure->GetStaff() == &target.GetStaff();
+        });
+    if (hasOpenOne)
+        EndDynamicLine(tags::Hairpin, static_cast<int>(number), target, time);
     const int32_t kind =
         type == "crescendo" ? CRelativeDynamicChunkData::Crescendo : CRelativeDynamicChunkData::Diminuendo;
-    current.dynamicLines.push_back({tags::Hairpin,
-                                    static_cast<int>(number),
-                                    kind,
-                                    {},
-                                    {&target, measure.grid.GetPosition(time) - 1},
-                                    directionBelow});
+    current.dynamicLines.push_back({tags::Hairpin, static_cast<int>(number), kind, {}, start, directionBelow});
 }
 
 /// Returns whether the words are those of a crescendo, which lasts until EndCrescendoWords or ReadDashes ends it.
