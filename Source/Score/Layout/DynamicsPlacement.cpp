@@ -43,7 +43,7 @@ public:
                 const DynamicPlace* equal = FindTwin(row, place, true);
                 const DynamicPlace* twin = equal == nullptr ? FindTwin(row, place, false) : equal;
                 const DynamicPlace shown = twin == nullptr ? place : PlaceBeside(*twin, place, equal != nullptr);
-                const bool hasRoom = equal != nullptr || taken[place.below].Take(shown);
+                const bool hasRoom = equal != nullptr || HasSameHairpin(row, place) || taken[place.below].Take(shown);
                 (hasRoom ? row : later).push_back(hasRoom ? shown : place);
             }
             PlaceRow(row);
@@ -207,6 +207,18 @@ private:
                 return &*last;
         }
         return nullptr;
+    }
+
+    /// Some files have a hairpin twice.
+    static bool HasSameHairpin(const std::vector<DynamicPlace>& row, const DynamicPlace& place)
+    {
+        return std::any_of(row.begin(), row.end(), [&](const DynamicPlace& other) {
+            return place.sign.hairpin != nullptr && other.sign.hairpin != nullptr && other.from == place.from &&
+                   other.to == place.to && other.below == place.below &&
+                   other.sign.hairpin->tag == place.sign.hairpin->tag &&
+                   static_cast<const CRelativeDynamicChunkData*>(other.sign.hairpin)->GetKind() ==
+                       static_cast<const CRelativeDynamicChunkData*>(place.sign.hairpin)->GetKind();
+        });
     }
 
     /// Marks at one place stand side by side. Equal ones, as of two voices, are seen as one.
