@@ -536,6 +536,31 @@ TEST_F(PagesOfPaper, KeepSubtitleAndCopyrightInTheMiddleWhenTheScoreGetsLarger)
     EXPECT_LE(FindHead(page).front().box.bottom, composerTop); // The name stands beside its end.
 }
 
+TEST_F(PagesOfPaper, BreakASubtitleThatGetsWiderThanTheSheet)
+{
+    BuildPart(1, 8, 12000);
+    const int32_t style = CETextStyleMgr::FirstOwnStyle;
+    score.textStyles.styles.resize(style + 1, score.textStyles.GetStyle(0));
+    Paginate();
+    auto& subtitle = AddChunk<CTextChunk>(Measure(0, 0), 0);
+    subtitle.SetTextData(
+        TextData("A subtitle that tells who has written these notes out, and from which old edition they come", style));
+    subtitle.SetPitch(HeightAt(45));
+    const auto check = [&](size_t lines) {
+        Paginate();
+        const ScorePage& page = *Part().FirstPage();
+        const std::vector<PlacedText> head = FindHead(page);
+        ASSERT_EQ(head.size(), 1U);
+        EXPECT_EQ(head.front().text->GetTextData().lines.size(), lines);
+        EXPECT_GE(head.front().box.left, 0);
+        EXPECT_LE(head.front().box.right, page.GetSize().cx);
+        EXPECT_LT(head.front().box.bottom, Line(0).GetStaffLineY(*Line(0).FirstStaff()));
+    };
+    check(1);
+    score.ScaleWithUndo(building, 200);
+    check(2);
+}
+
 TEST_F(PagesOfPaper, LeaveWordsNearTheirEdgesAtTheNotes)
 {
     BuildPart(1, 120, 12000);

@@ -154,6 +154,8 @@ void PageRefill::FinishPages(std::optional<PageTexts> head)
     SaveLastPage(transaction, part);
     texts = std::move(head);
     PutTextsBack();
+    // Its letters may need more room above the first line than before.
+    KeepPageTexts(transaction, part, [&] { SaveLastPage(transaction, part); });
 }
 
 void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)

@@ -527,6 +527,48 @@ PageTexts::PageTexts(CEditTransaction& transaction, CPart& part) : topMargin(par
         foot.push_back(take(placed, format.height - placed.box.top, 0));
 }
 
+/// Breaks a text at the blank nearest to its middle. Returns false when it has none.
+static bool BreakIntoTwoLines(TextData& text)
+{
+    if (text.lines.size() != 1)
+        return false;
+    const std::u32string words = text.lines.front();
+    const size_t middle = words.size() / 2;
+    const size_t before = words.rfind(U' ', middle), behind = words.find(U' ', middle);
+    if (before == std::u32string::npos && behind == std::u32string::npos)
+        return false;
+    const bool takesFirst =
+        behind == std::u32string::npos || (before != std::u32string::npos && middle - before < behind - middle);
+    const size_t blank = takesFirst ? before : behind;
+    text.lines = {words.substr(0, blank), words.substr(blank + 1)};
+    return true;
+}
+
+/// What has become wider than the sheet goes on in another line. Beside a title that the page prints it has no room.
+void PageTexts::BreakWideTexts(const CPart& part, int percent)
+{
+    const int32_t room = part.FirstPage()->GetFormat().width - 2 * Unprinted;
+    for (std::vector<Text>* texts : {&head, &foot}) {
+        for (Text& text : *texts) {
+            if (text.width <= room || text.isInHeader || !BreakIntoTwoLines(text.data))
+                continue;
+            const CSize size = FindSize(text.data, *part.GetScore());
+            const int32_t growth = static_cast<int32_t>(int64_t{size.cy} * percent / 100) - text.height;
+            text.width = static_cast<int32_t>(int64_t{size.cx} * percent / 100);
+            text.height += growth;
+            for (Text& other : head) { // What stands above it keeps its place, and the staff moves.
+                if (texts == &head && other.top <= text.top)
+                    other.aboveStaff += growth;
+            }
+            const int32_t top = text.top;
+            for (Text& other : foot) {
+                if (texts == &foot && other.top >= top)
+                    other.top += growth;
+            }
+        }
+    }
+}
+
 void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int percent)
 {
     const auto scaled = [&](int32_t length) { return static_cast<int32_t>(int64_t{length} * percent / 100); };
@@ -550,6 +592,7 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
             text.height = scaled(text.height);
         }
     }
+    BreakWideTexts(part, percent);
     KeepClearOfNames(transaction, part);
 }
 

@@ -57,6 +57,7 @@ private:
         bool isInHeader; ///< The title that the page itself prints there does not move with the staff, nor does this.
     };
 
+    void BreakWideTexts(const CPart& part, int percent);
     void KeepClearOfNames(CEditTransaction& transaction, CPart& part);
 
     int32_t topMargin; ///< of the paper on which they stood
