@@ -309,6 +309,9 @@ void ReadLyric(const CVXXmlElement& lyric, int line, Chord& chord)
         else if (child.name == "text")
             AddSyllable(syllable.text, child.text);
     }
+    const std::string text = syllable.text.ToStdString();
+    if (!text.empty() && std::string_view(".,;:!?").find(text.back()) != std::string_view::npos)
+        syllable.separator = LyricSyllable::EndOfWord; // whatever the file says
     const CVXXmlElement* extend = lyric.FindChild("extend");
     if (extend != nullptr && syllable.IsEmpty())
         syllable.text = ExtenderText;
