@@ -1417,6 +1417,15 @@ TEST_F(MusicXml, HairpinsAndSlursWhoseEndAFileLeavesOutLastAsLongAsTheirBar)
     EXPECT_EQ(QString::fromStdString(file).count(QStringLiteral("<slur type=\"stop\"")), 2);
 }
 
+TEST_F(MusicXml, AWordDoesNotGoOnBehindItsComma)
+{
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C5", 1, "quarter", Lyric(1, "begin", "lone")) +
+                               Note("C5", 1, "quarter", Lyric(1, "middle", "ly,"))}})));
+    const auto events = Manager().GetStaff(0)->GetMeasure(0)->CollectVerticalEvents();
+    EXPECT_EQ(events[0]->GetLyric(0).separator, LyricSyllable::Hyphen);
+    EXPECT_EQ(events[1]->GetLyric(0).separator, LyricSyllable::EndOfWord);
+}
+
 TEST_F(MusicXml, AHairpinEndsWhereTheNextOneWithItsNumberBegins)
 {
     const auto wedge = [](const Text& type) { return Direction(Tag("wedge type='" + type + "'")); };
@@ -2007,6 +2016,8 @@ TEST_F(MusicXml, ChordNamesAreAsShortAsInTheFile)
 TEST_F(MusicXml, ChordNamesAreSpeltAsTheFilePrintsThem)
 {
     const Text ninth = Tag("degree", Tag("degree-value", 9) + Tag("degree-alter", -1) + Tag("degree-type", "add"));
+    const Text sixthAndNinth =
+        Tag("degree", Tag("degree-value", 9) + Tag("degree-alter", 0) + Tag("degree-type", "add"));
     const struct
     {
         const char* text;
@@ -2022,7 +2033,8 @@ TEST_F(MusicXml, ChordNamesAreSpeltAsTheFilePrintsThem)
                 {"7sus", "suspended-fourth"},
                 {"m7b5", "half-diminished"},
                 {"7b9", "dominant", ninth},
-                {"dim7", "diminished-seventh"}};
+                {"dim7", "diminished-seventh"},
+                {"m69", "minor-sixth", sixthAndNinth}};
     Text music = Start(1);
     for (const auto& row : rows)
         music += Tag("harmony", Tag("root", Tag("root-step", "C")) +

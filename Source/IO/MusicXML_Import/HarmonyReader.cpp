@@ -221,8 +221,9 @@ std::string ReadPrintedSuffix(const CVXXmlElement& harmony)
     if (kind != nullptr && kind->quality == std::string_view("maj"))
         suffix = std::string(kind->quality) + kind->extension;
     const std::string degrees = suffix.empty() ? "" : ReadDegrees(harmony);
-    // Some programs have the degrees in that text already, and all have a suspension there.
-    const bool hasDegrees = suffix.find(degrees.substr(0, degrees.find("sus4"))) != std::string::npos;
+    // Some programs have the degrees in that text already, also as in "m69", and all have a suspension there.
+    const std::string number = degrees.substr(degrees.find("add") == 0 ? 3 : 0);
+    const bool hasDegrees = suffix.find(number.substr(0, number.find("sus4"))) != std::string::npos;
     return hasDegrees ? suffix : suffix + degrees;
 }
 
@@ -234,6 +235,8 @@ void SpellAsPrinted(CGuitarChordChunk& symbol, const std::string& suffix, bool l
     size_t number = std::min(suffix.find_first_not_of(Digits, quality), suffix.size());
     if (suffix.compare(number, std::string::npos, "+") == 0) // "7+"
         number = suffix.size();
+    if (suffix.compare(quality, std::string::npos, "69") == 0) // two numbers
+        number = quality + 1;
     // The document writes "m" or "min" for all chords. Where the file doesn't, the number has these letters, too.
     const bool isUsual = NormalizeChordKind(suffix.substr(0, quality), longKinds) == suffix.substr(0, quality);
     const size_t kind = isUsual ? quality : 0;

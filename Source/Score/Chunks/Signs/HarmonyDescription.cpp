@@ -182,6 +182,10 @@ HarmonyDescription DescribeChordAsHarmony(const CGuitarChunkData& chord, bool lo
     if (kind.addedDegree != 0)
         harmony.degrees.push_back({"add", kind.addedDegree, 0, false, false});
     harmony.parentheses = std::string_view(chord.secondAlteration).find('(') != std::string_view::npos;
+    if (extension == "6" && std::string_view(chord.secondAlteration) == "9") {
+        harmony.kindText += "9";
+        harmony.degrees.push_back({"add", 9});
+    }
     for (const Alteration& alteration : ParseAlterations(chord.secondAlteration))
         AddAlteration(harmony, kind, alteration);
     return harmony;
