@@ -17,7 +17,8 @@
 A listing begins with a line for the file, then has each record in file order, with one line for each field in the
 order of storage, indented by two blanks. Fields that the file's version does not have are left out.
 
-  ENF 586                     the file's first four bytes without blanks at their end, then its version
+  ENF 575                     the file's first four bytes without blanks at their end, then its version, which may be
+                              left out where it is the newest
   scor 0                      a record: its tag and its object's id
     parts 1                   a list of numbers or ids: one line, "-" when empty
     title "Die M\\"uhle"       a text, UTF-8: \\" \\\\ \\n, other bytes below 32 as \\x1b; a list of texts: one line
@@ -52,7 +53,12 @@ import sys
 import zlib
 
 FIELDS_FILE = pathlib.Path(__file__).with_name("enf-fields.txt")
-NEWEST = 586
+NEWEST = int(
+    re.search(
+        r"CurrentVersion = (\d+)",
+        (pathlib.Path(__file__).parent.parent / "Source/Framework/IO/EnfOutStream.h").read_text(),
+    )[1]
+)
 STORED = {586: 3181300189}  # a checksum of the fields of each version since this one
 WITH_ENCODING = 583  # from here on a text says how it is stored
 NUMBERS = {"u8": "B", "u16": "H", "u32": "I", "i8": "b", "i16": "h", "i32": "i", "id": "I"}
@@ -313,7 +319,7 @@ class Listing:
             other = Listing.read(self.path.parent / tokens[1])
             self.base = {**other.base, **other.records[0][2]}
         elif not self.magic:
-            self.magic, self.version = tokens[0], int(tokens[1])
+            self.magic, self.version = tokens[0], int((tokens[1:] or [NEWEST])[0])
         else:
             tag, name = tokens
             self.records.append((tag, name, dict(self.base) if not self.records else {}))
@@ -579,7 +585,7 @@ def check_stored():
             sys.exit(f"Version {version} is new. When its fields are complete, add this to STORED: {version}: {checksum}")
         if checksum != STORED[version]:
             sys.exit(
-                f"The fields of version {version} are not those of stored files. Raise CurrentVersion and NEWEST; in "
+                f"The fields of version {version} are not those of stored files. Raise CurrentVersion (EnfOutStream.h); in "
                 "enf-fields.txt a new field names its first version, a dropped one its last."
             )
 

@@ -163,7 +163,7 @@ TEST_F(Documents, AnOldScoreKeepsTheDrumsThatItHasForAllItsStaves)
     QByteArray keys;
     for (int key = 40; key < 40 + DrumSetMap::PositionCount; ++key)
         keys += ' ' + QByteArray::number(key);
-    listing.replace("ENF 586", "ENF 575").replace("scor 0 ;", "scor 0 ; drumMap" + keys + " ;");
+    listing.replace("ENF\n", "ENF 575\n").replace("scor 0 ;", "scor 0 ; drumMap" + keys + " ;");
     const CString path = ComposeScore("old.enf", MakeFile("old.txt", listing));
     for (const bool isSavedAnew : {false, true}) {
         ASSERT_NE(Open(path), nullptr);

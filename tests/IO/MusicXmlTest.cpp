@@ -2128,8 +2128,8 @@ TEST_F(MusicXml, EveryMarkOfAChordIsDrawnWrittenAndReadAgain)
     for (const ArticulationKind kind : CollectMarkKinds()) {
         stem.SetArticulations(none.With(kind, true));
         files.push_back(Export());
-        EXPECT_TRUE(files.back() != plainFile) << "kind " << int(kind);
-        EXPECT_TRUE(show() != plainPage) << "kind " << int(kind);
+        EXPECT_TRUE(files.back() != plainFile) << "kind " << int(kind) << ": MusicXMLNames.h";
+        EXPECT_TRUE(show() != plainPage) << "kind " << int(kind) << ": NoteSymbols.cpp";
     }
     for (const Text& file : files) {
         ASSERT_TRUE(Import(file));

@@ -480,12 +480,12 @@ TEST_F(MarkSoundsTest, EveryMarkIsHeardButBowings)
     for (const Kind kind : CollectMarkKinds()) {
         const StemArticulations marks = none.With(kind, true);
         stem.ChangeStemArticulations(edit, marks);
-        EXPECT_EQ(ListModel(midi) == plain, marks.bowing != 0) << "kind " << int(kind);
+        EXPECT_EQ(ListModel(midi) == plain, marks.bowing != 0) << "kind " << int(kind) << ": MarkRenderers.cpp";
         stem.ChangeStemArticulations(edit, none);
     }
 }
 
-TEST_F(MarkSoundsTest, AnArpeggioIsQuickerByAsMuchAsAMarkShortensIt)
+TEST_F(MarkSoundsTest, EveryMarkMakesAnArpeggioQuickerByAsMuchAsItShortensIt)
 {
     Arpeggio(*heads[0], CArpeggioChunk::Plain);
     const StemArticulations none = Stem(0).GetArticulations();
@@ -499,7 +499,8 @@ TEST_F(MarkSoundsTest, AnArpeggioIsQuickerByAsMuchAsAMarkShortensIt)
             length >= 120)
             continue;
         ++shortened;
-        EXPECT_TRUE(second * 12 == length && third * 6 == length) << "kind " << int(kind) << ": " << notes;
+        EXPECT_TRUE(second == length / 12 && third == length / 6)
+            << "kind " << int(kind) << ": " << notes << "; CMidiArpeggio in ChordRenderers.cpp";
     }
     EXPECT_GT(shortened, 0);
 }

@@ -1223,10 +1223,10 @@ struct OfferedSymbols
 
     void ExpectAll(CommandId command) const
     {
-        EXPECT_FALSE(SplitCommandString(command).prompt.IsEmpty());
-        EXPECT_NE(GetCommandImageId(command, 0), 0u);
-        EXPECT_EQ(buttons.count(command), 1);
-        EXPECT_EQ(found.count(command), 1) << "by the search";
+        EXPECT_FALSE(SplitCommandString(command).prompt.IsEmpty()) << "texts.tsv";
+        EXPECT_NE(GetCommandImageId(command, 0), 0u) << "drawings/notation.py";
+        EXPECT_EQ(buttons.count(command), 1) << "PaletteSelectorDlg.cpp";
+        EXPECT_EQ(found.count(command), 1) << "ToolSearchModel.cpp";
     }
 };
 
@@ -1647,15 +1647,22 @@ TEST_F(InsertToolTest, EveryMarkIsOnThePalettesAndIsPutInPickedAndErased)
         while (command < symbols::All.last && ArticulationOf(command) != kind)
             ++command;
         SCOPED_TRACE("kind " + std::to_string(int(kind)) + ", command " + std::to_string(command));
-        ASSERT_EQ(ArticulationOf(command), kind) << "no symbol stands for it";
+        ASSERT_EQ(ArticulationOf(command), kind) << "no symbol stands for it: PaletteSymbols.cpp, and symbols::All";
         offered.ExpectAll(command);
 
         Put({command}, PointOf(Stem(0, 1, 0)));
-        EXPECT_NE(marks(), none);
+        EXPECT_NE(marks(), none) << "ChordCommands.cpp";
+        std::optional<QPoint> onMark;
         for (const HitItem* item : LineOf(0, 1).GetDisplayItems()) {
             if (&item->GetChunk() == &Stem(0, 1, 0) && item->Has(HitItem::MarksAbove | HitItem::MarksBelow)) {
                 EXPECT_EQ(item->GetChunk().GetCommandIdAt(*item), command);
+                onMark = PointOn(LineOf(0, 1), (item->left + item->right) / 2, (item->top + item->bottom) / 2);
             }
+        }
+        if (onMark) {
+            Erase({}, *onMark);
+            EXPECT_EQ(marks(), none) << "with no symbol chosen";
+            Put({command}, PointOf(Stem(0, 1, 0)));
         }
         Erase({command}, PointOf(Stem(0, 1, 0)));
         EXPECT_EQ(marks(), none);

@@ -6,6 +6,7 @@
 #include "IO/Xml/VXXmlDocument.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/StemSide.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
@@ -432,7 +433,7 @@ void MusicXMLImporter::WriteStem(Chord& chord, CStemChunk& stem, int usualDirect
     }
 
     const int told = chord.stemDirection != 0 ? chord.stemDirection : usualDirection;
-    const bool up = told != 0 ? told > 0 : chord.IsGrace() || stem.GetMiddle() < NotePositionAt(4);
+    const bool up = told != 0 ? told > 0 : chord.IsGrace() || !CallsForStemDown(stem.GetMiddle());
     const int32_t length = std::abs(stem.GetStoredLength()) / (chord.IsGrace() ? 2 : 1);
     stem.SetStemLength(up ? length : -length);
 

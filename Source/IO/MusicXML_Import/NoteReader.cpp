@@ -146,14 +146,14 @@ void ReadArticulations(const CVXXmlElement& articulations, Chord& chord)
 {
     for (const CVXXmlElement& mark : articulations) {
         chord.hasBreath |= mark.name == "breath-mark";
-        if (mark.name == "detached-legato") {
-            for (const ArticulationKind kind : {ArticulationKind::Tenuto, ArticulationKind::Staccato})
-                chord.marks.push_back({kind, ReadSide(mark)});
-        }
-        else if (mark.name == "staccatissimo" || mark.name == "spiccato") // The score has only dots for short notes.
+        if (ReadMark(mark, Articulations, chord))
+            continue;
+        // For these the score has only its dots and dashes.
+        const bool isDetached = mark.name == "detached-legato";
+        if (isDetached)
+            chord.marks.push_back({ArticulationKind::Tenuto, ReadSide(mark)});
+        if (isDetached || mark.name == "staccatissimo" || mark.name == "spiccato")
             chord.marks.push_back({ArticulationKind::Staccato, ReadSide(mark)});
-        else
-            ReadMark(mark, Articulations, chord);
     }
 }
 

@@ -11,6 +11,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/StemSide.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -358,9 +359,8 @@ void MeasureNotator::Finish()
 
     for (const NewChord& chord : newChords) {
         CStemChunk& stem = *chord.stem;
-        const bool down = hasSeveralVoices
-                              ? stem.GetVoice() % 2 == 1
-                              : stem.GetMiddle() >= NotePositionAt(4) && !measure.GetStaff().IsPercussion();
+        const bool down = hasSeveralVoices ? stem.GetVoice() % 2 == 1
+                                           : CallsForStemDown(stem.GetMiddle()) && !measure.GetStaff().IsPercussion();
         if (stem.GetDurationCode() >= duration::Half && down != stem.IsStemDown())
             stem.ChangeStemHeight(transaction, -stem.GetStoredLength());
         for (const auto& [note, head] : chord.heads) {

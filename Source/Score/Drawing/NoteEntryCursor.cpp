@@ -1,5 +1,6 @@
 #include "Score/Drawing/NoteEntryCursor.h"
 
+#include "Score/Chunks/Notes/StemSide.h"
 #include "Score/Drawing/NoteSymbols.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Layout/StaffLine.h"
@@ -67,7 +68,7 @@ std::optional<NoteEntryCursor::Ghost> NoteEntryCursor::FindGhost(const StaffLine
     const int nearestLine = std::clamp(StepOf(position), bottomLine, std::max(bottomLine, topLine));
     CRect bounds(point.x, context.DeviceYOfPosition(position), point.x, context.DeviceYOfPosition(nearestLine));
     bounds.Normalize();
-    const bool stemDown = (position >= NotePositionAt(4)) != (stems == Stems::Reversed);
+    const bool stemDown = CallsForStemDown(position) != (stems == Stems::Reversed);
     const int stemSteps = stems == Stems::None || onTablature ? 0 : stemDown ? -StemSteps : StemSteps;
     const int stemEnd = context.DeviceYOfPosition(position + stemSteps);
     bounds.top = std::min(bounds.top, stemEnd);

@@ -1,5 +1,6 @@
 // Undoable edits of a chord as a whole.
 
+#include "Score/Chunks/Notes/StemSide.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
@@ -19,9 +20,6 @@
 namespace vx {
 
 namespace {
-
-/// Notes from the middle line upwards get their stems down.
-bool CallsForStemDown(int32_t notePosition) { return notePosition >= NotePositionAt(4); }
 
 /// Edits sort the stem's own list anew, so they walk a copy.
 std::vector<CNoteChunk*> CopyNotes(const CStemChunk& stem)

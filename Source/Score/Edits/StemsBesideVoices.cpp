@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/StemSide.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -180,7 +181,7 @@ void StemsBesideVoices::TurnBackWhenAlone(CEditTransaction& transaction) const
         auto& stem = static_cast<CStemChunk&>(*timed.chunk);
         if (stem.HasBeam())
             stem.TurnToUsualSide(transaction);
-        else if (stem.IsStemDown() != (stem.GetMiddle() >= NotePositionAt(4))) // as a new note's
+        else if (stem.IsStemDown() != CallsForStemDown(stem.GetMiddle())) // as a new note's
             stem.FlipStem(transaction);
     }
 }

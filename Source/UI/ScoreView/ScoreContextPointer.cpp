@@ -2,6 +2,7 @@
 
 #include "Framework/Windows/WindowConstants.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/StemSide.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceChange.h"
@@ -29,7 +30,6 @@ namespace vx {
 namespace {
 
 constexpr double ZoomOutStep = 0.7071067811865475; // two of them halve the size
-constexpr int32_t MiddleLine = NotePositionAt(4);
 
 bool HoldsControl(uint32_t keys) { return (keys & (held::Control | held::Meta)) != 0; }
 
@@ -206,7 +206,7 @@ void ScoreContext::FollowMouse(const ViewPosition& position, uint32_t keys)
     TrackMouse(position, Picks(keys));
     UpdateNoteCursor(position.device);
     if (currentStaffLine != nullptr && !palette.HasMode(editmode::ViewingTools)) {
-        const bool stemDown = (NotePositionUnder(position) >= MiddleLine) != palette.HasMode(editmode::StemsReversed);
+        const bool stemDown = CallsForStemDown(NotePositionUnder(position)) != palette.HasMode(editmode::StemsReversed);
         palette.SetModeBits(editmode::StemDown, stemDown ? editmode::StemDown : 0);
     }
 }

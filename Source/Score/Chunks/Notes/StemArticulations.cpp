@@ -6,26 +6,66 @@
 #include "Score/ProgramSettings.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
+#include <type_traits>
 
 namespace vx {
 namespace {
 
 using Marks = StemArticulations;
 
-/// Whatever stands above or below its chord, in the order of the files.
-constexpr int8_t Marks::*Sides[] = {&Marks::staccato, &Marks::accent,  &Marks::softAccent,      &Marks::turn,
-                                    &Marks::tenuto,   &Marks::mordent, &Marks::invertedMordent, &Marks::bowing};
-
-/// Those of them that go to the other side of the chord where there is no room. The rest keep theirs.
+/// The marks that stand above or below their chord: those that go to its other side where there is no room, and those
+/// that keep theirs.
 constexpr int8_t Marks::*TurningSides[] = {&Marks::staccato, &Marks::accent, &Marks::softAccent, &Marks::tenuto};
-constexpr size_t StayingSides = 4;
+constexpr int8_t Marks::*StayingSides[] = {&Marks::turn, &Marks::mordent, &Marks::invertedMordent, &Marks::bowing};
 
-static_assert(std::size(Sides) == std::size(TurningSides) + StayingSides, "Does the new mark turn or stay?");
+constexpr auto Sides = [] {
+    std::array<int8_t Marks::*, std::size(TurningSides) + std::size(StayingSides)> sides = {};
+    size_t count = 0;
+    for (const auto side : TurningSides)
+        sides[count++] = side;
+    for (const auto side : StayingSides)
+        sides[count++] = side;
+    return sides;
+}();
 
 static_assert(sizeof(Marks) == std::size(Sides) + std::size(MarkPercents) + 4,
-              "A new side belongs into Sides, a new percentage into MarkPercents, anything else into Without; "
-              "all but sides into Read and Write.");
+              "A new side belongs into TurningSides or StayingSides, a new percentage into MarkPercents, and anything "
+              "else into Without.");
+
+/// Calls a function with each value and the first version of score files that has it, in their order: a new value goes
+/// to the end.
+template <typename AnyMarks, typename Function>
+constexpr void ForEachStored(AnyMarks& marks, Function call)
+{
+    call(marks.staccato, 0);
+    call(marks.accent, 0);
+    call(marks.softAccent, 0);
+    call(marks.turn, 0);
+    call(marks.tenuto, 0);
+    call(marks.mordent, 0);
+    call(marks.invertedMordent, 0);
+    call(marks.tremoloStrokes, 0);
+    call(marks.bowing, 0);
+    call(marks.sforzato, 513);
+    call(marks.accentPercent, 0);
+    call(marks.staccatoPercent, 0);
+    call(marks.tenutoPercent, 0);
+    call(marks.upperAccidental, 517);
+    call(marks.lowerAccidental, 517);
+}
+
+constexpr size_t CountStored()
+{
+    const Marks marks;
+    size_t count = 0;
+    ForEachStored(marks, [&](auto, int firstVersion) { count += firstVersion <= CEnfOutStream::CurrentVersion; });
+    return count;
+}
+
+static_assert(sizeof(Marks) == CountStored(),
+              "Score files lack the new value: see ForEachStored, and CEnfOutStream::CurrentVersion.");
 
 } // namespace
 
@@ -134,36 +174,15 @@ bool StemArticulations::HasMarkBelow() const
 
 void StemArticulations::Read(CEnfInStream& stream)
 {
-    const uint16_t version = stream.GetVersion();
-    for (const auto side : Sides) {
-        if (side == &Marks::bowing)
-            tremoloStrokes = stream.Read<uint8_t>();
-        this->*side = stream.Read<int8_t>();
-    }
-    if (version >= 513)
-        sforzato = stream.Read<uint8_t>();
-    accentPercent = stream.Read<uint8_t>();
-    staccatoPercent = stream.Read<uint8_t>();
-    tenutoPercent = stream.Read<uint8_t>();
-    if (version >= 517) {
-        upperAccidental = stream.Read<uint8_t>();
-        lowerAccidental = stream.Read<uint8_t>();
-    }
+    ForEachStored(*this, [&](auto& value, int firstVersion) {
+        if (stream.GetVersion() >= firstVersion)
+            value = stream.Read<std::decay_t<decltype(value)>>();
+    });
 }
 
 void StemArticulations::Write(CEnfOutStream& stream) const
 {
-    for (const auto side : Sides) {
-        if (side == &Marks::bowing)
-            stream.Write<uint8_t>(tremoloStrokes);
-        stream.Write<int8_t>(this->*side);
-    }
-    stream.Write<uint8_t>(sforzato);
-    stream.Write<uint8_t>(accentPercent);
-    stream.Write<uint8_t>(staccatoPercent);
-    stream.Write<uint8_t>(tenutoPercent);
-    stream.Write<uint8_t>(upperAccidental);
-    stream.Write<uint8_t>(lowerAccidental);
+    ForEachStored(*this, [&](auto value, int) { stream.Write<decltype(value)>(value); });
 }
 
 } // namespace vx

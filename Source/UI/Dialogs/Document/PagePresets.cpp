@@ -17,7 +17,8 @@ namespace vx {
 namespace {
 
 constexpr const char* FileVersion = "VER 008";
-static_assert(CEnfOutStream::CurrentVersion == 586, "The file holds page formats as this version writes them.");
+static_assert(CEnfOutStream::CurrentVersion == 586,
+              "If PageFormat writes as before, only this number changes. Otherwise the file needs a new FileVersion.");
 
 constexpr qint64 LongestFile = PagePresets::Capacity * 0x10100;
 

@@ -33,6 +33,7 @@
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace vx {
 
@@ -54,28 +55,33 @@ bool BeginsSignature(const CSystem& bar)
                                                     [](const auto& measure) { return measure->BeginsKeySignature(); });
 }
 
-ArticulationKind KindOf(Articulation mark)
+/// Returns nothing for a fermata: it is no mark of the chord, but of its place in the bar, and rests have it as well.
+std::optional<ArticulationKind> KindOf(Articulation mark)
 {
+    using Kind = ArticulationKind;
     switch (mark) {
+    case Articulation::Staccato:
+        return Kind::Staccato;
     case Articulation::Tenuto:
-        return ArticulationKind::Tenuto;
+        return Kind::Tenuto;
     case Articulation::Accent:
-        return ArticulationKind::Accent;
+        return Kind::Accent;
     case Articulation::SoftAccent:
-        return ArticulationKind::SoftAccent;
+        return Kind::SoftAccent;
     case Articulation::Mordent:
-        return ArticulationKind::Mordent;
+        return Kind::Mordent;
     case Articulation::InvertedMordent:
-        return ArticulationKind::InvertedMordent;
+        return Kind::InvertedMordent;
     case Articulation::Turn:
-        return ArticulationKind::Turn;
+        return Kind::Turn;
     case Articulation::DownBow:
-        return ArticulationKind::DownBow;
+        return Kind::DownBow;
     case Articulation::UpBow:
-        return ArticulationKind::UpBow;
-    default:
-        return ArticulationKind::Staccato;
+        return Kind::UpBow;
+    case Articulation::Fermata:
+        break;
     }
+    return std::nullopt;
 }
 
 class EraseClick : public ToolClick
@@ -186,10 +192,10 @@ private:
         if (!clicked)
             return EraseItem();
         const EditLevel step(transaction, undo::DeleteArticulation);
-        if (*clicked == Articulation::Fermata)
-            stem.SetFermataWithUndo(transaction, 0);
+        if (const auto kind = KindOf(*clicked))
+            stem.ChangeStemArticulations(transaction, marks.Without(*kind));
         else
-            stem.ChangeStemArticulations(transaction, marks.Without(KindOf(*clicked)));
+            stem.SetFermataWithUndo(transaction, 0);
     }
 
     void EraseFromChord(CStemChunk& stem)

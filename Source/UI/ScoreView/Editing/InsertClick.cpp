@@ -3,6 +3,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/StemSide.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
@@ -340,9 +341,8 @@ private:
     /// Whoever has turned a stem to its unusual side expects another voice on the usual one.
     static bool HasMadeWay(const CStemChunk& stem)
     {
-        const bool isUsuallyDown = stem.GetMiddle() >= NotePositionAt(4);
         return IsOfOnlyVoice(stem) && stem.GetDurationCode() >= duration::Half && !stem.HasBeam() &&
-               stem.IsStemDown() != isUsuallyDown;
+               stem.IsStemDown() != CallsForStemDown(stem.GetMiddle());
     }
 
     /// Heads are two steps high, so those who aim at one may come nearer to the next step.

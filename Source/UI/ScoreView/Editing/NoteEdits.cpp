@@ -3,6 +3,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/StemSide.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -38,8 +39,6 @@
 namespace vx {
 
 namespace {
-
-bool CallsForStemDown(int32_t notePosition) { return notePosition >= NotePositionAt(4); }
 
 /// Grace notes of a single voice point up, wherever they lie.
 bool IsUsuallyDown(const CStemChunk& stem)
