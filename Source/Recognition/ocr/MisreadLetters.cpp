@@ -19,15 +19,7 @@ constexpr double LeastPriceOfDifferentLength = 0.1; // of a letter that was read
 /// Letters of one shape, which worn print makes equal
 constexpr std::string_view LookAlikes[] = {"aeocgqs", "ltifjr1", "nuhmrv", "bhk", "yvgp"};
 
-/// In the names of chords, figures and signs are small and raised. A "%" is a flat.
 // clang-format off
-constexpr Misreading MisreadSigns[] = {
-    {"T", "7", 0.25}, {"?", "7", 0.1}, {"'", "7", 0.1}, {"q", "9", 0.1}, {"\"", "11", 0.1}, {"i1", "11", 0.1},
-    {"1i", "11", 0.1}, {"ff", "#", 0.1}, {"fl", "#", 0.1}, {"fl", "d", 0.4}, {"b", "%", 0.05}, {"is", "%s"},
-    {">", "%"}, {"}", "%"}, {")", "%"}, {"1n", "m", 0.1}, {"N", "M"}, {"g", "j"}, {"lj", "aj"}, {"1j", "aj"},
-    {"a?", "aj7", 0.4}, {"*", "us"}, {"us", "sus"}, {"\"", "su"}, {"'", "s", 0.35}, {",", "s", 0.35}, {"#", "s"},
-    {"6", "aj"}, {"@", "aj"}, {"$", "aj"},
-};
 /// The strokes of Roman numbers often touch. No other words have such letters, so that this costs hardly anything.
 constexpr Misreading MisreadNumbers[] = {
     {"H", "II"}, {"U", "II"}, {"n", "II"}, {"ll", "II"}, {"M", "III"}, {"m", "III"}, {"|", "I"},

@@ -35,6 +35,18 @@ constexpr Misreading OcrConfusionTable[] = {
     {"ti", "ü"}, {"tl", "u"}, {"t1", "u"}, {"rn", "m", 0.1}, {"un", "m"}, {"nn", "m"}, {"un", "im"}, {"ll", "u"},
     {"l", "r"}, {"l", "t"}, {"l", "f"}, {"o", "g"}, {"cl", "a"}, {"il", "a"}, {"ti", "fi"},
 };
+
+/// How the names of chords are misread, whose figures and signs are small, raised and often written by hand. A "%" is a
+/// flat. PrintedChord goes by it for each glyph, and ChordSuffix for the whole name.
+constexpr Misreading MisreadSigns[] = {
+    {"T", "7", 0.25}, {"t", "7", 0.25}, {"?", "7", 0.1}, {"'", "7", 0.1}, {"q", "9", 0.1}, {"y", "9", 0.3},
+    {"r", "3", 0.1}, {"l", "1", 0.05}, {"I", "1", 0.05}, {"\"", "11", 0.1}, {"i1", "11", 0.1},
+    {"1i", "11", 0.1}, {"44", "11", 0.1}, {"4J", "13", 0.1}, {"y/", "9/", 0.1}, {"ff", "#", 0.1}, {"fl", "#", 0.1},
+    {"fl", "d", 0.4}, {"b", "%", 0.2}, {"h", "%", 0.1}, {"is", "%s"}, {">", "%"}, {"}", "%"}, {")", "%"},
+    {"1n", "m", 0.1}, {"N", "M"}, {"g", "j"}, {"lj", "aj"}, {"1j", "aj"}, {"a?", "aj7", 0.4}, {"*", "us"},
+    {"us", "sus"}, {"\"", "su"}, {"'", "s", 0.35}, {",", "s", 0.35}, {"#", "s"}, {"6", "aj"}, {"@", "aj"},
+    {"$", "aj"},
+};
 // clang-format on
 
 /// The cheapest way from what was printed to what was read, with letters lost, added, misread, joined and torn apart.

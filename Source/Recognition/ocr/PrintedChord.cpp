@@ -35,13 +35,6 @@ constexpr const char* Signs = "%#";
 constexpr const char* CrossedRing = "m7b5";
 constexpr const char* UnreadBowl = "$";
 
-/// How parts of names are read, in small print and in hand-written letters. Those of the last row touch each other.
-constexpr Misreading MisreadParts[] = {
-    {"ff", "#", 0},  {"q", "9", 0},   {"y", "9", 0},   {"T", "7", 0},   {"t", "7", 0},   {"l", "1", 0},
-    {"I", "1", 0},   {"h", "%", 0.1}, {"r", "3", 0.1}, {"i", "1", 0.2}, {"b", "%", 0.2}, {"o", "a", 0.2},
-    {"\"", "11", 0}, {"44", "11", 0}, {"4J", "13", 0}, {"y/", "9/", 0},
-};
-
 bool IsOneOf(const CString& text, const char* set) { return text.GetLength() == 1 && text.FindAnyOf(set) == 0; }
 bool IsOneOf(const SymbolResult& character, const char* set) { return IsOneOf(character.Recognized, set); }
 
@@ -284,7 +277,7 @@ void PrintedChord::AddPart(const ChordPart& part, std::vector<ChordPart>& parts)
     if (part.text.IsEmpty() || part.text == UnreadPart || part.text == "'") // which may be a half of a 7
         return;
     add(part.text, part.price);
-    for (const Misreading& each : MisreadParts)
+    for (const Misreading& each : MisreadSigns)
         if (std::string_view(part.text) == each.read)
             add(std::string(each.printed), part.price + each.price);
 }
