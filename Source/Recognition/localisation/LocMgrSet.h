@@ -156,9 +156,9 @@ public:
     void FindDotsUnderFingerings(); ///< staccato dots that touch them
     void DropFingeringsOnArcs();    ///< decides whether a digit over a beam is a finger or a tuplet
 
-    /// Where no note can stand, but the number of a bar.
     /// Whether a tall word is the heads of chords that stand out of their staff.
     bool ConsistsOfHeads(const CRect& word) const;
+    /// Where no note can stand, but the number of a bar.
     bool StandsAtStartOfStaff(int staff, const CRect& glyph) const;
     /// In the gap of the thin line over a tuplet: the network, which knows no 6, takes it for another digit.
     bool StandsInBracket(const CRect& digit) const;
