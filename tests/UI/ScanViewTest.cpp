@@ -64,6 +64,12 @@ TEST_F(ScanViewTest, ComesWhenTheMusicLeavesItsPrintedPlacesAndGoesWithTheLastSc
     Score().laidOutByRecognition = false;
     ShowScore();
     EXPECT_TRUE(Window().IsVisible());
+    Score().laidOutByRecognition = true; // as when the edit is undone
+    ShowScore();
+    EXPECT_FALSE(Window().IsVisible());
+    EXPECT_EQ(OpenPanes(), Panes::Both);
+    Score().laidOutByRecognition = false;
+    ShowScore();
     Window().GetWidget()->close();
     Settle();
     EXPECT_EQ(OpenPanes(), Panes::ScoreOnly) << "the user wants to see no scan";

@@ -199,7 +199,7 @@ void CVexmora4View::OnDocumentUpdate(CView*, int64_t hint, CObject* object)
         UpdateScrollExtents();
         if (const ScoreContext* editing = GetContext()) {
             UpdateStatusBar(*editing);
-            ShowScanViewWhenLayoutIsLeft();
+            FollowPrintedLayout();
         }
         if (scanWindow)
             scanWindow->Invalidate();

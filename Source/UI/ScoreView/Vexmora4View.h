@@ -159,7 +159,7 @@ private:
 
     void AttachScanView();
     void DetachScanView();
-    void ShowScanViewWhenLayoutIsLeft();
+    void FollowPrintedLayout();
     void FollowMouseInScanView(CPoint canvasPoint);
     void DrawScanView(CDC& device) override;
 
@@ -181,8 +181,10 @@ private:
     WndPointer scanWindow; ///< Once this view has painted it. It may go first when the program ends.
     int scanViewPage = 0;  ///< The page of the score that is shown there in place of the scan.
     bool scanViewAutoShown = false;
-    QList<int> panesBeforeScanView; ///< Their sizes, when the image pane has made way for it.
-    bool hadPrintedLayout = false;  ///< At the last update, the score was still laid out as it was recognised.
+    QList<int> panesBeforeScanView;  ///< Their sizes, when the image pane has made way for it.
+    QList<int> panesOfPrintedLayout; ///< Their sizes, when the score has left that since.
+    bool wasOverlay = false;         ///< The scan then lay behind the score.
+    bool hadPrintedLayout = false;   ///< At the last update, the score was still laid out as it was recognised.
 };
 
 } // namespace vx

@@ -101,18 +101,30 @@ void CVexmora4View::HideAutoShownScanView()
 }
 
 /// Once the music has moved, the scanned pages no longer line up with those of the score. It waits until the user has
-/// finished: the pane must not grow under his mouse, nor for an edit that he then cancels.
-void CVexmora4View::ShowScanViewWhenLayoutIsLeft()
+/// finished: the pane must not grow under his mouse, nor for an edit that he then cancels. When he takes it back, they
+/// return.
+void CVexmora4View::FollowPrintedLayout()
 {
     if (isImagePane || previewState || GetScoreDocument().GetTransaction().IsStepOpen())
         return;
     const bool hasPrintedLayout = GetScore().laidOutByRecognition;
-    if (std::exchange(hadPrintedLayout, hasPrintedLayout) && !hasPrintedLayout && HasPageImages(GetScore())) {
-        if (IsOverlay())
+    if (std::exchange(hadPrintedLayout, hasPrintedLayout) == hasPrintedLayout || !HasPageImages(GetScore()))
+        return;
+    if (!hasPrintedLayout) {
+        wasOverlay = IsOverlay();
+        if (wasOverlay)
             GetSplitter().SetSplitMode(CEMFSplitter::SplitMode::Horizontal);
         ShowScanView(true);
-        panesBeforeScanView
-            .clear(); // Nobody has asked for the scan, so it does not come back when the user closes this.
+        // Nobody has asked for the scan, so it does not come back when the user closes this.
+        panesOfPrintedLayout = std::exchange(panesBeforeScanView, {});
+    }
+    else if (const QList<int> sizes = std::exchange(panesOfPrintedLayout, {});
+             !sizes.isEmpty() && ScanWindow().IsVisible()) {
+        ShowScanView(false);
+        if (wasOverlay)
+            GetSplitter().SetSplitMode(CEMFSplitter::SplitMode::Overlay);
+        else
+            GetSplitter().SetPaneSizes(sizes);
     }
 }
 
