@@ -2,6 +2,7 @@
 
 #include "MIDI/MidiInstrument.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
@@ -252,6 +253,18 @@ TEST_F(PasteTest, BarsKeepTheirSoundOnStavesThatTheScoreLacks)
     Staff(0).SetInstrumentIndex(guitar);
     CheckEach(
         {{"insert, beside a guitar that is written in notes", [&] { PasteBars(1, true, false); }, soundsAsCopied}});
+}
+
+TEST_F(PasteTest, TheLastBarsOfAPieceEndItOnlyAtItsEnd)
+{
+    BuildPart(1, 2);
+    Bar(1).GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    Cut();
+    BuildPart(1, 3);
+    CheckEach({{"at the front", [&] { PasteBars(0, true, false); },
+                [&] { EXPECT_EQ(Bar(1).GetEndBarline()->GetKind(), CBarlineChunk::Single); }},
+               {"at the end", [&] { PasteBars(3, true, false); },
+                [&] { EXPECT_EQ(Bar(4).GetEndBarline()->GetKind(), CBarlineChunk::Final); }}});
 }
 
 TEST_F(PasteTest, BarsGoToTheStavesOfTheirInstruments)

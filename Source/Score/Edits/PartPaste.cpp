@@ -450,6 +450,9 @@ private:
             }
             BarlineSigns signs(end);
             signs.AddEndOf(*bar->GetEndBarline());
+            const bool wasEndOfPiece = bar->GetEndBarline()->GetKind() == CBarlineChunk::Final;
+            if (wasEndOfPiece && end.GetFollowingBar() != nullptr && !options.structureCopy)
+                signs.ChangeEnd(end.GetKind()); // The music goes on there now.
             if (bar->GetNextSystem() != nullptr)
                 signs.AddStartOf(*bar->GetEndBarline());
             signs.WriteTo(transaction, end);
