@@ -183,7 +183,7 @@ void DrawBarline(ScoreDrawContext& context, uint32_t kind, bool atLineStart, boo
     const BarlinePainter painter(context, atLineStart, words);
     const int x = context.DeviceX(0);
     const int thin = context.ThinStroke();
-    const int gap = context.Stroke(StrokeGap);
+    const int gap = context.StrokeForStaves(StrokeGap);
     if (kind == CBarlineChunk::Single || kind == CBarlineChunk::Double) {
         painter.DrawBarlineStroke(x, thin);
         if (kind == CBarlineChunk::Double)
@@ -191,7 +191,7 @@ void DrawBarline(ScoreDrawContext& context, uint32_t kind, bool atLineStart, boo
         return;
     }
 
-    const int thick = context.Stroke(ThickStroke, 3);
+    const int thick = context.StrokeForStaves(ThickStroke, 3);
     const int left = x - thick / 2;
     const int right = left + thick;
     const double toDots = gap + thin + 1.6 * gap;
@@ -231,7 +231,7 @@ void DrawEnding(ScoreDrawContext& context, bool atLineStart, bool atLineEnd, uin
     if (startingEndings != 0 && !atLineEnd)
         DrawEndingBracket(context, context.DeviceX(0), startingEndings, lift);
     if (closes && !atLineStart)
-        DrawEndingCorner(context, context.DeviceX(0) - context.Stroke(StrokeGap) - context.ThinStroke(),
+        DrawEndingCorner(context, context.DeviceX(0) - context.StrokeForStaves(StrokeGap) - context.ThinStroke(),
                          -EndingClosingLength, lift);
 }
 
@@ -240,7 +240,7 @@ void DrawEndingLine(ScoreDrawContext& context, int from, int to, int signsUpTo)
     if (!context.UseStaffFonts())
         return;
     const int top = TopOfEnding(context, FindLiftOfEnding(context, signsUpTo));
-    const int right = context.DeviceX(to) - context.Stroke(StrokeGap);
+    const int right = context.DeviceX(to) - context.StrokeForStaves(StrokeGap);
     Ink(*context.GetDC()).FillBox(context.DeviceX(from), top, right, top + context.ThinStroke());
 }
 

@@ -69,11 +69,11 @@ int ScoreDrawContext::Stroke(int width, int leastPixels) const
 
 /// Of a line whose usual width is meant for usual staves. Where all staves are smaller, it is as much thinner. It is
 /// one width for the whole score, so that barlines and brackets fit each of the staves that they join.
-int ScoreDrawContext::StrokeForStaves(int width) const
+int ScoreDrawContext::StrokeForStaves(int width, int leastPixels) const
 {
     constexpr int UsualSpace = CMeasure::DefaultLineSpacing;
     const int space = largestStaffSpace > 0 ? std::min(largestStaffSpace, UsualSpace) : UsualSpace;
-    return std::max(1, qRound(double(Stroke(width)) * space / UsualSpace));
+    return std::max(leastPixels, qRound(double(Stroke(width)) * space / UsualSpace));
 }
 
 // A drawing pass

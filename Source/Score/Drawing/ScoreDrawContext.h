@@ -39,7 +39,8 @@ public:
     void SetScale(double newScale) { scale = newScale; }
     int ToDevice(int length) const { return int(length * scale / 100); }
     int ToLayout(int pixels) const { return int(pixels * 100.0 / scale); }
-    int Stroke(int width, int leastPixels = 1) const;      ///< in whole pixels
+    int Stroke(int width, int leastPixels = 1) const; ///< in whole pixels
+    int StrokeForStaves(int width, int leastPixels = 1) const;
     int LineWidth() const { return StrokeForStaves(60); }  ///< of stems
     int ThinStroke() const { return StrokeForStaves(91); } ///< of staff lines and barlines
 
@@ -142,7 +143,6 @@ private:
         const StaffLineRecord& record;
         int shift; ///< pixels, beyond the outer staff lines of the page
     };
-    int StrokeForStaves(int width) const;
     PlaceOnStaff FindStaffOfPosition(int position) const;
     double PixelsPerStep(const StaffLineRecord& staff) const;
     int NearestStep(const StaffLineRecord& staff, int y, int stride) const;

@@ -143,6 +143,7 @@ TEST_F(DrawContextTest, LinesAreThinnerWhereAllStavesAreSmall)
             placement.lineSpacing = spacing;
             context.AddStaffLine(Token<StaffLine>(placement.staffNumber++), placement);
         }
+        EXPECT_NEAR(context.StrokeForStaves(3 * 90), 3 * context.ThinStroke(), 2) << "the thick line at the end";
         return context.ThinStroke();
     };
     EXPECT_EQ(thicknessFor(1200, {Space}), 12);
