@@ -51,8 +51,8 @@ struct Sign
 /// All that stands around a staff, from its notes outwards: each kind keeps clear of those in the rows before it. The
 /// slurs and ties come first of all, the words that are sung last. A new kind of sign is a row here.
 constexpr Sign SignTable[] = {
-    {tags::Tuplet, Steps(4), 0, 0}, // beyond its bracket
     {tags::Breath, Steps(2), 0, 1},
+    {tags::Tuplet, Steps(4), 0, 0}, // beyond its bracket
     {tags::Trill, Steps(3), Steps(1), 2},
     {tags::Fermata, Steps(4), 0, 0}, // beyond the marks of its chord
     {tags::OctaveLine, Steps(3.75), Steps(1.5), 4},
