@@ -1,8 +1,11 @@
+#include "Framework/WinApi/Windows.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/DocumentSettings.h"
 #include "UI/EditorTest.h"
 #include "UI/Palettes/PaletteCommands.h"
 
+#include <QComboBox>
 #include <QMenu>
 
 namespace vx {
@@ -156,6 +159,17 @@ TEST_F(ViewCommands, ChordDiagramsHaveRoomWhileTheyAreShown)
     Run(commands::ChordNameOnly);
     EXPECT_TRUE(ActionOf(commands::ChordNameOnly).isChecked());
     EXPECT_TRUE(Stored() == before) << "names need no such room";
+
+    replies = {[](QWidget& window) {
+        for (QComboBox* box : window.findChildren<QComboBox*>()) {
+            if (const auto control = ReadControlId(box); control && uint32_t(control->id) == setting::ChordAppearance)
+                box->setCurrentIndex(setting::ChordNameAndFretboard);
+        }
+        Press(QDialogButtonBox::Ok)(window);
+    }};
+    Run(commands::DocumentPreferences);
+    EXPECT_TRUE(ActionOf(commands::ChordNameAndFrets).isChecked());
+    EXPECT_GT(itemOf(words).top, itemOf(symbol).bottom) << "the diagrams of the preferences have no room";
 }
 
 TEST_F(ViewCommands, NoPdfIsMadeWhileTheScorePlays)

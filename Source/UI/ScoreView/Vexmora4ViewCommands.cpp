@@ -4,6 +4,7 @@
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Resources/Commands.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
@@ -73,8 +74,14 @@ void SelectAll(ScoreContext& editing)
 
 void EditDocumentPreferences(ScoreContext& editing)
 {
-    if (!editing.GetView().GetScoreDocument().ShowPreferences())
+    CVexmora4Doc& document = editing.GetView().GetScoreDocument();
+    const int32_t chords = document.GetPageInt(setting::ChordAppearance);
+    if (!document.ShowPreferences())
         return;
+    if (const int32_t chosen = document.GetPageInt(setting::ChordAppearance); chosen != chords) {
+        document.SetPageInt(setting::ChordAppearance, chords);
+        ChooseChordAppearance(editing, chosen);
+    }
     for (const auto& part : editing.GetScore().GetParts())
         part->GetSystemManager().RenumberBars();
     editing.GetScore().RelayoutParts();

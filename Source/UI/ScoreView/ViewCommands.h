@@ -40,6 +40,9 @@ void ShowSystemManager(ScoreContext& editing, bool superSystem);
 void EditStaffProperties(ScoreContext& editing, CStaff& staff, bool proposeTablature); ///< In the current line.
 void EditHeading(ScoreContext& editing, bool composer); ///< Begins with the composer's name, or else with the title.
 void EditPageSetup(ScoreContext& editing);
+/// Diagrams need room that names do not, so a choice is an edit with its own step. A choice right after another one
+/// takes that one back first, with the room that it made.
+void ChooseChordAppearance(ScoreContext& editing, int32_t choice);
 /// Returns false when no notes and no rests are selected.
 bool MoveSelectionToVoice(ScoreContext& editing, int voice);
 

@@ -83,31 +83,6 @@ ViewCommand ChoiceCommand(CommandId command, uint32_t settingId, int32_t choice)
     return OptionCommand(command, choose, isChosen);
 }
 
-/// Diagrams need room that names do not, so a choice is an edit with its own step. A choice right after another one
-/// takes that one back first, with the room that it made.
-void ChooseChordAppearance(ScoreContext& editing, int32_t choice)
-{
-    CScore& score = editing.GetScore();
-    CUndoHistory& history = score.GetDocument().GetHistory();
-    const auto isChosen = [&] { return score.GetDocument().GetPageInt(setting::ChordAppearance) == choice; };
-    if (isChosen())
-        return;
-    if (history.CanUndo() && history.GetCurrent()->GetName() == undo::ChordSymbols)
-        history.Undo();
-    if (!isChosen()) {
-        const EditLevel step(editing.GetTransaction(), undo::ChordSymbols);
-        editing.GetTransaction().Run<COpScoreChordAppearance>(score, choice);
-        score.RelayoutParts();
-        for (const auto& part : score.GetParts()) {
-            for (const SystemLine* line : part->CollectLines()) {
-                if (choice == setting::ChordNameAndFretboard)
-                    MakeRoomForDiagrams(editing.GetTransaction(), *line);
-            }
-        }
-    }
-    editing.GetView().ShowEditedScore();
-}
-
 ViewCommand ChordsCommand(CommandId command, int32_t choice)
 {
     return OptionCommand(
@@ -193,6 +168,29 @@ void ShowPageImageInfo(ScoreContext& editing)
 }
 
 } // namespace
+
+void ChooseChordAppearance(ScoreContext& editing, int32_t choice)
+{
+    CScore& score = editing.GetScore();
+    CUndoHistory& history = score.GetDocument().GetHistory();
+    const auto isChosen = [&] { return score.GetDocument().GetPageInt(setting::ChordAppearance) == choice; };
+    if (isChosen())
+        return;
+    if (history.CanUndo() && history.GetCurrent()->GetName() == undo::ChordSymbols)
+        history.Undo();
+    if (!isChosen()) {
+        const EditLevel step(editing.GetTransaction(), undo::ChordSymbols);
+        editing.GetTransaction().Run<COpScoreChordAppearance>(score, choice);
+        score.RelayoutParts();
+        for (const auto& part : score.GetParts()) {
+            for (const SystemLine* line : part->CollectLines()) {
+                if (choice == setting::ChordNameAndFretboard)
+                    MakeRoomForDiagrams(editing.GetTransaction(), *line);
+            }
+        }
+    }
+    editing.GetView().ShowEditedScore();
+}
 
 void RegisterDisplayCommands()
 {
