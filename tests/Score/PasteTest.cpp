@@ -3,9 +3,11 @@
 #include "MIDI/MidiInstrument.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/LayoutFixture.h"
@@ -265,6 +267,29 @@ TEST_F(PasteTest, TheLastBarsOfAPieceEndItOnlyAtItsEnd)
                 [&] { EXPECT_EQ(Bar(1).GetEndBarline()->GetKind(), CBarlineChunk::Single); }},
                {"at the end", [&] { PasteBars(3, true, false); },
                 [&] { EXPECT_EQ(Bar(4).GetEndBarline()->GetKind(), CBarlineChunk::Final); }}});
+}
+
+TEST_F(PasteTest, ChordNamesGetNoDiagramsInAnotherScore)
+{
+    BuildPart(1, 1);
+    CGuitarChordChunk::Insert(building, Measure(0, 0), 9000, {}, 0);
+    document.SetPageInt(setting::ChordAppearance, setting::ChordNameOnly);
+    Measure(0, 0).SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(Part(), true, true);
+    const auto paste = [&] { clipboard.PasteMeasures(Measure(0, 0), edit, false); };
+    const auto symbol = [&] {
+        return static_cast<const CGuitarChordChunk*>(Measure(0, 0).FindChunkByTag(tags::GuitarChord));
+    };
+    for (const auto own : {setting::ChordNameOnly, setting::ChordNameAndFretboard}) {
+        score.RemovePartAt(0);
+        BuildPart(1, 1);
+        document.SetPageInt(setting::ChordAppearance, own);
+        paste();
+        ASSERT_NE(symbol(), nullptr);
+        EXPECT_EQ(symbol()->GetAppearanceInForce(), setting::ChordNameOnly);
+        EXPECT_EQ(symbol()->GetAppearance() == 0, own == setting::ChordNameOnly) << "it follows its score";
+    }
 }
 
 TEST_F(PasteTest, BarsGoToTheStavesOfTheirInstruments)

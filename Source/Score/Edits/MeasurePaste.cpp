@@ -10,6 +10,7 @@
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
@@ -324,6 +325,18 @@ CMeasureChunk* PasteClef(CEditTransaction& transaction, const CClefChunk& source
     return InsertCopyOfChunk(transaction, *place.measure, source, place.position);
 }
 
+/// A chord symbol that shows only its name does so in a score of diagrams, too.
+CMeasureChunk* PasteChordSymbol(CEditTransaction& transaction, const CGuitarChordChunk& source, MeasurePosition place,
+                                PasteContext& context)
+{
+    auto* copy =
+        static_cast<CGuitarChordChunk*>(source.PasteInto(transaction, *place.measure, place.position, context));
+    const int32_t shown = source.GetAppearanceInForce();
+    if (copy != nullptr && !context.options.structureCopy && copy->GetAppearanceInForce() != shown)
+        copy->ChangeWithUndo(transaction, copy->GetChord(), 1 + shown);
+    return copy;
+}
+
 /// Returns the copy; null for an element that is not pasted, or not by itself as markers are.
 CMeasureChunk* PasteElement(CEditTransaction& transaction, const CMeasureChunk& source, MeasurePosition place,
                             int32_t offset, PasteContext& context)
@@ -332,6 +345,8 @@ CMeasureChunk* PasteElement(CEditTransaction& transaction, const CMeasureChunk& 
         const bool staysBehind = context.options.barPaste && !context.options.structureCopy && text->StandsInHeader();
         return staysBehind ? nullptr : PasteText(transaction, *text, place, context);
     }
+    if (const auto* symbol = dynamic_cast<const CGuitarChordChunk*>(&source))
+        return PasteChordSymbol(transaction, *symbol, place, context);
     if (const auto* event = dynamic_cast<const CMidiChunk*>(&source))
         return PasteMidiEvent(transaction, *event, place, offset, context);
     if (const auto* clef = dynamic_cast<const CClefChunk*>(&source))

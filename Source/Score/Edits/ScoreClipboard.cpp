@@ -1,4 +1,5 @@
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/DocumentSettings.h"
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -97,6 +98,7 @@ CPart& ScoreClipboard::TakeCopy(CPart& part)
     auto fresh = std::make_unique<CScoreDocument>();
     CScore& score = fresh->GetScore();
     score.CopySettingsFrom(*part.GetScore());
+    fresh->SetPageInt(setting::ChordAppearance, part.GetScore()->GetDocument().GetPageInt(setting::ChordAppearance));
     CPart& copy = score.AddPart(part.Clone(score, true));
     for (const auto& staff : copy.GetSystemManager().GetStaves()) {
         for (int voice = 0; voice < CStaff::VoiceCount && staff->IsOssia() && !staff->IsPercussion(); ++voice)
