@@ -81,6 +81,15 @@ TEST_F(RoomForDiagrams, IsTakenFromTheNextPageWhenThereIsNone)
     EXPECT_EQ(Breaks(), "2 | 2");
 }
 
+TEST_F(RoomForDiagrams, IsMadeAroundATextWithoutHeight)
+{
+    PrintPage(60000);
+    const int flat = document.GetScore().textStyles.AddRecognitionStyle(0, false);
+    AddText(Measure(0, 0), 18, "").SetTextData(TextData("dolce", flat));
+    MakeRoomForUnprinted(document);
+    EXPECT_EQ(Breaks(), "2 2");
+}
+
 /// A page that was printed without the rhythm of its tablatures: they stand close below what is above them.
 class RoomForRhythm : public WithFonts, public LayoutFixture
 {

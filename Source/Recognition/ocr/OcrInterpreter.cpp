@@ -119,8 +119,9 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
         Phrase all;
         for (const SymbolResult& word : words)
             all.Add(word);
-        printed.push_back(info != infos.end() ? Line{words, info->Anchor().y, all.FontHeightOr(2 * info->lineHeight)}
-                                              : Line{words, -1, 0});
+        const bool isMeasured = info != infos.end();
+        const int capitals = isMeasured && info->lineHeight > 0 ? info->lineHeight : all.box.Height();
+        printed.push_back({words, isMeasured ? info->Anchor().y : -1, all.FontHeightOr(2 * capitals)});
         printed.back().areRehearsalLetters = AreRehearsalLetters(words, lines);
     }
     FindVerseRows(printed);

@@ -309,7 +309,11 @@ private:
                   [](const Sign& a, const Sign& b) { return a.box.bottom > b.box.bottom; });
         for (auto first = lifted.begin(), end = first; first != lifted.end(); first = end) {
             int32_t lift = 0;
-            for (; end != lifted.end() && first->box.bottom - end->box.bottom < first->box.Height() / 2; ++end) {
+            const auto standsBeside = [&](const Sign& sign) {
+                return 2 * (first->box.bottom - sign.box.bottom) <=
+                       first->box.Height(); // also of a sign without height
+            };
+            for (; end != lifted.end() && standsBeside(*end); ++end) {
                 for (const CRect& box : boxes) {
                     if (MeetAcross(box, end->box))
                         lift = std::max(lift, end->box.bottom + Gap - box.top);
