@@ -42,6 +42,24 @@ private:
         window = image.Clipped(rect);
         return image.ColumnProfile(window, columns);
     }
+    /// Counts for each column the rows with ink there or right beside it: a thin line that leans goes over from one
+    /// column to the next.
+    void MeasureWithNeighbours()
+    {
+        std::vector<char> inked(size_t(window.Height()));
+        const auto mark = [&](const vx::Run& run) {
+            const auto first = inked.begin() - window.top;
+            std::fill(first + std::max<int>(run.start, window.top), first + std::min<int>(run.end, window.bottom), 1);
+        };
+        columns.max = 0;
+        for (int x = window.left + 1; x < window.right - 1; ++x) {
+            std::fill(inked.begin(), inked.end(), 0);
+            for (const int column : {x - 1, x, x + 1})
+                image.ForEachBlackRunOfColumn(column, window.top, window.bottom, mark);
+            columns.counts[x - window.left] = int(std::count(inked.begin(), inked.end(), 1));
+            columns.max = std::max(columns.max, columns[x - window.left]);
+        }
+    }
     /// In the window that was measured last; the column before it when there is none.
     int LastColumnAtLeast(int threshold) const { return window.left + columns.LastAtLeast(threshold); }
     int LastColumnBelow(int threshold) const { return window.left + columns.LastBelow(threshold); }
@@ -115,10 +133,14 @@ private:
         const int top = upper.First().Bottom(), bottom = lower.First().Top();
         const int inset = std::max(0, bottom - top - 2 * s) / 4;
         Measure({std::max(u, leftStart - 2 * s), top + inset, rightStart + 2 * s, bottom - inset});
-        const int h = window.Height();
-        if (window.IsEmpty() || columns.max <= h / 2 + h / 8)
+        const int h = window.Height(), level = h / 2 + h / 4;
+        if (window.IsEmpty())
             return std::nullopt;
-        int x = LastColumnAtLeast(h / 2 + h / 4) - u;
+        if (columns.max < level)
+            MeasureWithNeighbours();
+        if (columns.max < level)
+            return std::nullopt;
+        int x = LastColumnAtLeast(level) - u;
         if (x <= window.left + u || x - window.left >= 4 * h)
             return std::nullopt;
 

@@ -62,6 +62,18 @@ TEST(BarlineSearch, FindsBothLinesThatCloseTheRepeatOfAQuartet)
 }
 
 /// A melody above a piano has a barline of its own.
+TEST(StaffGrouping, FollowsAThinOpeningLineThatLeansFromStaffToStaff)
+{
+    DrawnPage page(1800, 900);
+    for (const int top : {200, 400, 600})
+        page.Staff(100, 1700, top);
+    for (int piece = 0; piece < 12; ++piece)
+        page.Fill({100 + piece, 200 + 40 * piece, 101 + piece, 240 + 40 * piece});
+    const std::vector<StaffRange> systems = FindSystems(page.Runs()).Systems();
+    ASSERT_EQ(systems.size(), 1u);
+    EXPECT_EQ(systems[0].Count(), 3);
+}
+
 TEST(StaffGrouping, JoinsASystemWhoseOpeningLineIsFaintLikeTheOthersOfItsPage)
 {
     for (const bool hasMelody : {false, true}) {
