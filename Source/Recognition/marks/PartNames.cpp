@@ -17,6 +17,8 @@
 #include "Score/Staff.h"
 #include "Score/StaffNames.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>
@@ -164,15 +166,14 @@ bool IsOfInstrument(const std::string& text)
            });
 }
 
-/// Such as that of a singer's role. Specks and worn print read otherwise.
+/// Such as that of a singer's role, or "Synth Bass 1, Staff-3". Specks and worn print read otherwise.
 bool IsLikeName(const std::string& text)
 {
-    return IsEachWord(text, [](const std::string& word) {
-        const QString letters = QString::fromStdString(std::string(WithoutPunctuation(word)));
-        const QString inner = letters.mid(1);
-        return !letters.isEmpty() && inner == inner.toLower() &&
-               std::all_of(letters.begin(), letters.end(), [](QChar letter) { return letter.isLetter(); });
-    });
+    static const QRegularExpression word(QStringLiteral("^\\W*(\\p{L}[\\p{Ll}\\p{M}]*(-[0-9]+)?|[0-9]+)\\W*$"),
+                                         QRegularExpression::UseUnicodePropertiesOption);
+    return std::isdigit(uint8_t(text[0])) == 0 && IsEachWord(text, [](const std::string& each) {
+               return word.match(QString::fromStdString(each)).hasMatch();
+           });
 }
 
 /// Our own engine reads nearly all names, and the library what it does not understand. Empty for what is no name.

@@ -45,6 +45,15 @@ bool IsTooShortForVerse(const LineResult& words)
     return text.GetLength() < ShortestVerse && text.FindAnyOf("-_") < 0;
 }
 
+/// Each syllable has an extender behind it.
+bool AreAllHeld(const SymbolList& pieces)
+{
+    for (size_t i = 0; i < pieces.size(); ++i)
+        if (CountLetters(pieces[i].Recognized) > 0 && (i + 1 == pieces.size() || pieces[i + 1].Recognized != "_"))
+            return false;
+    return true;
+}
+
 /// Among lyrics, "fine" is a word like others, but not "Fine".
 bool IsDirection(const CString& text)
 {
@@ -345,7 +354,8 @@ bool COcrInterpreter::IsShortVerse(const Line& line)
     Phrase phrase;
     for (const SymbolResult& word : line.words)
         phrase.Add(word);
-    return verseRows.HasRowNear(VerseLineOf(line), RowTolerance()) &&
+    const bool isHeldWhileOthersSing = !verseRows.IsEmpty() && AreAllHeld(pieces);
+    return (isHeldWhileOthersSing || verseRows.HasRowNear(VerseLineOf(line), RowTolerance())) &&
            (!StandsAboveNextStaff(line) || CountSingable(pieces) >= FewestSyllablesOfSong) &&
            !StandsBelowAllVerses(line) && !IsDirection(phrase.text) && !ReadsLikeDirections(line.words) &&
            !HasTypeOfDirection(line) && CountSingable(pieces) > 0 && StandBelowNotes(builder, OnLinesStaff, pieces);

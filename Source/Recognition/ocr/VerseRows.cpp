@@ -38,23 +38,23 @@ void VerseRows::Learn(const VerseLine& line)
     if (found.verses > 0 && step >= HeightOf(line) / 2 && (pitch == 0 || step < pitch))
         pitch = step;
     found = {found.verses + 1, line};
-    Staff& staff = staves.emplace(line.staff, Staff{line.distance, line.distance}).first->second;
-    staff = {std::min(staff.first, line.distance), std::max(staff.last, line.distance),
-             std::max(staff.verses, found.verses)};
+    Staff& own = staves.emplace(line.staff, Staff{line.distance, line.distance}).first->second;
+    if (lines.size() == 1)
+        widest = own;
+    for (Staff* const staff : {&own, &widest})
+        *staff = {std::min(staff->first, line.distance), std::max(staff->last, line.distance),
+                  std::max(staff->verses, found.verses)};
 }
 
 bool VerseRows::HasRowNear(const VerseLine& line, int tolerance) const
 {
-    const auto staff = staves.find(line.staff);
-    return staff != staves.end() && line.distance >= staff->second.first - tolerance &&
-           line.distance <= staff->second.last + tolerance;
+    return IsSung(line.staff) && line.distance >= widest.first - tolerance && line.distance <= widest.last + tolerance;
 }
 
 bool VerseRows::HasRoomFor(const VerseLine& line) const
 {
-    const auto staff = staves.find(line.staff);
     const auto last = placed.find(line.number);
-    return staff == staves.end() || last == placed.end() || last->second.verses < staff->second.verses ||
+    return !IsSung(line.staff) || last == placed.end() || last->second.verses < widest.verses ||
            ArePiecesOfOneLine(last->second.last, line) ||
            std::any_of(lines.begin(), lines.end(), [&](const VerseLine& each) { return each.words == line.words; });
 }
@@ -120,7 +120,7 @@ int BaselineOf(const LineResult& line)
         if (CountLettersAndDigits(word.Recognized) > 0 && word.Recognized.FindAnyOf(BelowBaseline) < 0)
             bottoms.push_back(word.rect.bottom);
     if (bottoms.empty())
-        return BoundsOfLine(line).bottom;
+        return BoundsOfLine(line).bottom - BoundsOfLine(line).Height() / 4;
     std::nth_element(bottoms.begin(), bottoms.begin() + long(bottoms.size() / 2), bottoms.end());
     return bottoms[bottoms.size() / 2];
 }

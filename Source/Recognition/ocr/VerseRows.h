@@ -58,12 +58,13 @@ private:
     };
 
     std::map<int, Staff> staves;
+    Staff widest{0, 0};                   ///< of all of them: in a choir, all sing the same verses
     std::map<int, Found> learned, placed; ///< by the number of the staff; those placed include silent ones
     std::vector<VerseLine> lines;         ///< all that were learned
     int pitch = 0;
 };
 
-/// Of the words without a letter that reaches below it; their lower edge when all have one.
+/// Of the words without a letter that reaches below it. When all have one, a quarter of their height is below.
 int BaselineOf(const LineResult& line);
 
 } // namespace vx

@@ -237,7 +237,7 @@ void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manag
                 continue;
             }
             anyIsPrinted = true;
-            if (isUnmarked && (hasNumber || tuplet->GetStartMarker()->GetMeasure()->HasDurationError()))
+            if (isUnmarked && hasNumber)
                 ShowTupletNumber(transaction, *tuplet);
         }
     for (CTupletChunkData* tuplet : hidden) {

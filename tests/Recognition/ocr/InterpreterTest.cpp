@@ -830,6 +830,28 @@ TEST_F(Interpreter, AFewSyllablesAreSungWhenTheyAreHeld)
     EXPECT_THAT(score.texts, IsEmpty());
 }
 
+TEST_F(Interpreter, OneSyllableIsSungWhenItIsHeldWhileOthersSing)
+{
+    set.options.lyricsOutsideSystems = true;
+    Print(320, "Row | row | row | your | boat | and | go | home");
+    Print(1320, "ly");
+    page.Fill({FirstNote + 40, 1342, FirstNote + 2 * NoteDistance + 20, 1344});
+    page.Runs();
+    EXPECT_THAT(Interpret().verses, ElementsAre("1: Row row row your | boat and go home", "2: ly _ _ . |"));
+}
+
+TEST_F(Interpreter, AllVoicesOfAChoirHaveTheSameVerses)
+{
+    set.options.lyricsOutsideSystems = true;
+    Print(320, "Row | row | row | your | boat | and | go | home");
+    Print(380, "Life | is | but | a | dream | I | know | so");
+    Print(1320, "Row | row | row | your | boat | and | go | home");
+    Print(1380, "Life | | | is");
+    EXPECT_THAT(Interpret().verses,
+                ElementsAre("1: Row row row your | boat and go home", "1: Life is but a | dream I know so",
+                            "2: Row row row your | boat and go home", "2: Life . . is |"));
+}
+
 TEST_F(Interpreter, WordsOfAnotherLanguageStayAsTheyWereRead)
 {
     dictionary = OcrWordCorrector(WordList("and\nGrass\n"));
