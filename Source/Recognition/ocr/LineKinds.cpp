@@ -111,7 +111,7 @@ bool ReadsLikeChords(const LineResult& words)
 
 bool ReadsLikeFigures(const LineResult& words)
 {
-    constexpr size_t FewestFigures = 4;
+    constexpr size_t FewestFigures = 4, FewestKinds = 3;
     constexpr std::string_view LargerThanFingers = "6789";
     static const std::regex Figure("[1-9]?[#%bn+]?(/[1-9][#%bn+]?)*");
     std::set<std::string> figures;
@@ -121,7 +121,7 @@ bool ReadsLikeFigures(const LineResult& words)
     const auto count = size_t(std::count_if(words.begin(), words.end(), isFigure));
     for (const SymbolResult& word : words)
         figures.insert(word.Recognized.ToStdString());
-    return count >= FewestFigures && 4 * count >= 3 * words.size() && figures.size() > 1 &&
+    return count >= FewestFigures && 4 * count >= 3 * words.size() && figures.size() >= FewestKinds &&
            std::any_of(figures.begin(), figures.end(), [&](const std::string& text) {
                return text.size() == 1 && LargerThanFingers.find(text[0]) != LargerThanFingers.npos;
            });

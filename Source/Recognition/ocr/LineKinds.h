@@ -16,7 +16,7 @@ bool IsWornChordName(const CString& word);
 bool IsTripletBelowEnd(const SymbolResult& before, const SymbolResult& number);
 bool ReadsLikeChords(const LineResult& words); ///< more than half of them are chord names, a bar number aside
 
-/// The figures of a thorough bass, such as "6 5 9 8 6/5". Fingers and the numbers of tuplets are smaller, or all alike.
+/// The figures of a thorough bass, such as "6 5 9 8 6/5". Fingers are smaller, and tuplets of few kinds.
 bool ReadsLikeFigures(const LineResult& words);
 
 /// German names, such as "G e H7 a": an H is our B, and a small letter says minor.

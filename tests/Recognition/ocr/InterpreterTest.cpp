@@ -875,6 +875,7 @@ TEST_F(Interpreter, FiguresOfABassAreTextsAtTheirNotes)
 {
     Print(1320, "6 | 9 8 | | 6/5 | | 7 | 5");
     Print(1400, "3 | 4 | | 2 | | 1 | 5"); // as fingers are
+    Print(1500, "6 | 6 | 3 | | 3 | 6");   // of tuplets
     EXPECT_THAT(Interpret().texts, ElementsAre("2.1 6", "2.1 9 8", "2.1 6/5", "2.2 7", "2.2 5"));
 }
 
