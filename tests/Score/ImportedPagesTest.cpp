@@ -780,6 +780,19 @@ TEST_F(ImportedPages, ATrillStandsClearOfASlurThatRisesSteeplyUnderIt)
     EXPECT_GT(sign->GetBasePitch() - Steps(1.5), SlurHeightAt(arc->GetPoints(), arc->GetTotalLength(), right));
 }
 
+TEST_F(ImportedPages, ChordsThatAreMereWordsStandSideBySideOverTheStaff)
+{
+    const auto words = [](const Text& text) { return Direction(Tag("words default-y='-84'", text)); };
+    Import({Start(2, Time("1", 4)) + words("Bm7(b5)") + Note("C5", 1, "eighth") + words("E7(#5)") +
+            Note("C5", 1, "eighth")});
+    const CMeasure& measure = *Part().GetSystemManager().GetSystem(0)->GetMeasure(0);
+    const CMeasureChunk& first = *measure.FindChunkByTag(tags::Text);
+    const CMeasureChunk& second = *measure.FindNextChunkByTag(&first, tags::Text);
+    EXPECT_GT(first.GetPitch(), HeightAt(8));
+    EXPECT_EQ(first.GetPitch(), second.GetPitch());
+    EXPECT_GT(second.GetLinearX() - first.GetLinearX(), 5 * measure.GetRowLineSpacing());
+}
+
 TEST_F(ImportedPages, AWordThatGoesOnInTheNextLineHasItsHyphenThere)
 {
     const Text syllable = Lyric(1, "begin", "lei");

@@ -5,6 +5,7 @@
 #include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/HarmonyDescription.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/FoldedWords.h"
@@ -255,8 +256,8 @@ CTextChunk& MusicXMLImporter::ReadText(const CVXXmlElement& direction, const std
     if (first == nullptr) // only a formula of notes
         return WriteText(text, CETextStyleMgr::DefaultStyle, place, directionBelow.value_or(false));
     const std::string_view height = first->GetAttribute("default-y"); // in tenths, from the top line
-    CTextChunk& written =
-        WriteText(text, FindStyleOfWords(*words), place, directionBelow.value_or(ReadPoints(height) < 0));
+    const bool below = directionBelow.value_or(ReadPoints(height) < 0 && !NamesChord(text));
+    CTextChunk& written = WriteText(text, FindStyleOfWords(*words), place, below);
     if (!directionBelow && height.empty() && words->GetAttribute("font-style") == "italic")
         current.playingHints.push_back(&written);
     return written;

@@ -1,11 +1,14 @@
 #include "Score/Layout/BarNeeds.h"
 
+#include "Framework/Core/TextConversions.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/HarmonyDescription.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/GuitarChordDrawer.h"
 #include "Score/Drawing/ScoreFontSet.h"
@@ -116,6 +119,17 @@ static double RoomBesideDiagram(const CGuitarChordChunk& symbol)
         return 0;
     const FontDescription font = ScoreFontSet::DescribeChordNames(symbol.GetMeasure()->GetScore().GetDocument(), true);
     return EstimateWidth(text.ToQString(), font) * font.height * CGuitarChordChunkDrawer::FirstFretTextSize;
+}
+
+/// Returns how much room words take among the chord symbols; others take none.
+static double RoomOfChordInWords(const CTextChunk& text)
+{
+    constexpr double Gap = 0.5;
+    const std::string words = U32ToUtf8String(text.GetTextData().GetLine(0));
+    const tagETextStyle& style = text.GetMeasure()->GetScore().textStyles.GetStyle(text.GetTextData().styleIndex);
+    return NamesChord(words) ? (EstimateWidth(QString::fromStdString(words), style.font) + Gap) *
+                                   CTextDataDrawer::GetLinePitch(style, 100)
+                             : 0;
 }
 
 double BarNeeds::HeadOf(const CMeasure& measure) { return measure.GetParam(CMeasure::LineSpacing) * 9 / 8; }
@@ -316,6 +330,13 @@ void BarNeeds::CollectTexts(const CMeasure& measure)
             reach.right += reach.left == 0 ? room / 2 : room;
             reach.left = reach.left == 0 ? room / 2 : reach.left;
             reach.right += RoomBesideDiagram(static_cast<const CGuitarChordChunk&>(*chunk));
+        }
+        else if (chunk->tag == tags::Text) {
+            const double room = RoomOfChordInWords(static_cast<const CTextChunk&>(*chunk));
+            const CVerticalEventChunk* note =
+                room == 0 ? nullptr : measure.FindNearestVerticalEvent(chunk->GetPosition(), 0);
+            if (note != nullptr)
+                rows[Chords][TimeKeyOf(*note)].right = room;
         }
         else if (chunk->tag == tags::Pedal) {
             CollectPedal(static_cast<const CPedalChunk&>(*chunk), rows[Pedals], starWidth);

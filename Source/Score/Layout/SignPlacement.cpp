@@ -1,5 +1,6 @@
 #include "Score/Layout/SignPlacement.h"
 
+#include "Framework/Core/TextConversions.h"
 #include "Score/Chunks/Notes/NeighbourStaff.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -7,6 +8,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/HarmonyDescription.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
@@ -224,8 +226,8 @@ private:
         }
     }
 
-    /// "N.C." stands among the chord symbols, and "II. Menuetto" over the tempo that begins there, other words under
-    /// it.
+    /// "N.C." and chords that are mere words stand among the chord symbols, and "II. Menuetto" over the tempo that
+    /// begins there, other words under it.
     static RecordTag RowOf(const StaffSign& sign)
     {
         if (sign.GetTag() != tags::Text || sign.IsBelow())
@@ -234,7 +236,7 @@ private:
         const bool hasTempo =
             measure.FindChunkByTag(tags::TempoSymbol) != nullptr || measure.FindChunkByTag(tags::TempoMark) != nullptr;
         const TextData& text = static_cast<const CTextChunk&>(sign.GetObject()).GetTextData();
-        if (text.GetLine(0) == U"N.C.")
+        if (NamesChord(U32ToUtf8String(text.GetLine(0))))
             return tags::GuitarChord;
         return hasTempo && NamesMovement(text) ? tags::Rehearsal : tags::Text;
     }

@@ -170,6 +170,13 @@ std::pair<std::string, std::string> ReadChordKind(std::string_view kind, std::st
     return stored;
 }
 
+bool NamesChord(const std::string& words)
+{
+    static const std::regex chord(
+        "[A-G][#b]?(m|min|M|[Mm]aj|dim|aug)?([0-9(]|\u00B2|sus|add)([0-9]|sus|add|[-+#b()])*(/[A-G][#b]?)?");
+    return words == "N.C." || std::regex_match(words, chord);
+}
+
 HarmonyDescription DescribeChordAsHarmony(const CGuitarChunkData& chord, bool longKinds)
 {
     const auto [quality, extension] = ReadChordKind(chord.kind, chord.alteration);

@@ -39,6 +39,9 @@ struct HarmonyDescription
 /// "M" and "7" for "Maj7", "aug" and "7" for "7+". What nobody knows is left as it is.
 std::pair<std::string, std::string> ReadChordKind(std::string_view kind, std::string_view alteration);
 
+/// Returns whether words are a chord such as "E7(#5)", or say that there is none. A mere letter may mean anything.
+bool NamesChord(const std::string& words);
+
 /// With longKinds the text has "min" in place of "m".
 HarmonyDescription DescribeChordAsHarmony(const CGuitarChunkData& chord, bool longKinds);
 
