@@ -351,7 +351,8 @@ public:
     /// the page.
     void DeleteMusicWithUndo(CEditTransaction& transaction);
     void ClearAndHideWithUndo(CEditTransaction& transaction);
-    void DeleteSelectedWithUndo(CEditTransaction& transaction);
+    /// A selected measure can keep what concerns all who play. It then stays visible.
+    void DeleteSelectedWithUndo(CEditTransaction& transaction, bool keepsSharedSigns = false);
     void DeleteVoiceWithUndo(CEditTransaction& transaction, int voice);
     void DeleteEmptyVerticalEvents(CEditTransaction& transaction);
     void CleanUp(CEditTransaction& transaction); ///< Deletes stems without notes, and then events without voices.

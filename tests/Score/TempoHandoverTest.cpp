@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Edits/ScoreClipboard.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
 
@@ -46,10 +47,10 @@ protected:
     }
 
     /// The tempos with the numbers of their bars.
-    std::string List()
+    std::string List(int staff = 0)
     {
         std::string list;
-        for (const CMeasure* measure : Staff(0).GetMeasures()) {
+        for (const CMeasure* measure : Staff(staff).GetMeasures()) {
             for (const auto& chunk : measure->GetChunks()) {
                 const std::string bar = std::to_string(measure->GetIndex()) + " ";
                 if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
@@ -94,6 +95,44 @@ TEST_F(TempoHandover, ItStandsAtTheFirstNoteAndClearOfWhatIsThere)
     const CMeasureChunk& moved = static_cast<CMeasureChunk&>(*Measure(0, 0).FindChunkById(id));
     EXPECT_NEAR(moved.GetLinearX(), Measure(0, 0).CollectVerticalEvents().front()->GetLinearX(), StaffSpace / 4);
     EXPECT_GT(moved.GetPitch(), HeightAt(22));
+}
+
+TEST_F(TempoHandover, TheOthersKeepItWhereOneStaffIsEmptiedOrWrittenAnew)
+{
+    AddWords(0, FirstNote, "Andante");
+    AddChunk<CTempoMarkChunk>(Measure(0, 0), 3 * FirstNote);
+    AddChunk<CTempoSymbolChunk>(Measure(0, 4), FirstNote, CTempoSymbolChunk::Presto);
+    Part().Relayout();
+    const auto pastes = [&](int from, int to) {
+        return [=] {
+            Part().Relayout();
+            Measure(0, from).SelectMeasure();
+            ScoreClipboard clipboard;
+            ScoreClipboard::CountSelectedParts(score);
+            clipboard.CopySelection(Part(), true, true);
+            Measure(0, from).DeselectMeasure();
+            clipboard.PasteMeasures(Measure(0, to), edit, true);
+        };
+    };
+    const auto deletes = [&](int lastBar) {
+        return [=] {
+            Part().Relayout();
+            for (int bar = 0; bar <= lastBar; ++bar)
+                Measure(0, bar).SelectMeasure();
+            Part().DeleteSelection(edit);
+        };
+    };
+    const auto leaves = [&](int staff, const char* tempos) { return [=] { EXPECT_EQ(List(staff), tempos); }; };
+    const int lastOfLine = Line(0).LastBar().GetIndex();
+    ASSERT_GT(lastOfLine, 0);
+    CheckEach({
+        {"deleted", deletes(0), leaves(0, "0 Andante, 0 120, 4 Presto, ")},
+        {"hidden in its line", deletes(lastOfLine), leaves(1, "0 Andante, 0 120, ")},
+        {"replaced", pastes(1, 0), leaves(0, "0 Andante, 0 120, 4 Presto, ")},
+        {"replaced by what has another tempo", pastes(4, 0), leaves(0, "0 Presto, 4 Presto, ")},
+        {"repeats the last one", [&] { Measure(0, 4).MakeRepeatLastWithUndo(edit); },
+         leaves(0, "0 Andante, 0 120, 4 Presto, ")},
+    });
 }
 
 } // namespace

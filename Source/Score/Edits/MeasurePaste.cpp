@@ -15,7 +15,9 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/MergePlan.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PasteContext.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Layout/ArpeggioEnds.h"
@@ -337,6 +339,11 @@ CMeasureChunk* PasteChordSymbol(CEditTransaction& transaction, const CGuitarChor
     return copy;
 }
 
+bool IsTempoFigure(const CMeasureChunk& chunk)
+{
+    return chunk.tag == tags::TempoMark || chunk.tag == tags::TempoRubato;
+}
+
 /// Returns the copy; null for an element that is not pasted, or not by itself as markers are.
 CMeasureChunk* PasteElement(CEditTransaction& transaction, const CMeasureChunk& source, MeasurePosition place,
                             int32_t offset, PasteContext& context)
@@ -351,9 +358,7 @@ CMeasureChunk* PasteElement(CEditTransaction& transaction, const CMeasureChunk& 
         return PasteMidiEvent(transaction, *event, place, offset, context);
     if (const auto* clef = dynamic_cast<const CClefChunk*>(&source))
         return context.options.CarriesSignatures() ? PasteClef(transaction, *clef, place) : nullptr;
-    const bool isTempo =
-        source.tag == tags::TempoSymbol || source.tag == tags::TempoMark || source.tag == tags::TempoRubato;
-    if (isTempo && (source.tag == tags::TempoSymbol || context.options.CarriesSignatures()))
+    if (source.tag == tags::TempoSymbol || (IsTempoFigure(source) && context.options.CarriesSignatures()))
         return InsertCopyOfChunk(transaction, *place.measure, source, place.position);
     return source.PasteInto(transaction, *place.measure, place.position, context);
 }
@@ -425,6 +430,20 @@ void CMeasure::PasteMusicInto(CEditTransaction& transaction, CMeasure& target, P
     }
 }
 
+/// Replacing leaves what is said to all who play, unless the copy says something else to them.
+static void MakeRoomForSharedSigns(CEditTransaction& transaction, const CMeasure& copy, CMeasure& target,
+                                   const PasteOptions& options)
+{
+    const auto& chunks = copy.GetChunks();
+    if (std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
+            return ConcernsAll(*chunk) && (options.CarriesSignatures() || !IsTempoFigure(*chunk));
+        }))
+        target.DeleteChunksIf(transaction, [](const CMeasureChunk& chunk) {
+            return ConcernsAll(chunk) &&
+                   (chunk.tag != tags::Text || !BelongsToPage(static_cast<const CTextChunk&>(chunk)));
+        });
+}
+
 void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, int32_t offset, PasteContext& context)
 {
     CMeasure* target = &firstTarget;
@@ -433,6 +452,8 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
     if (target == nullptr)
         return;
     context.AddMeasureAssociation(GetId(), {target, offset});
+    if (context.options.replaceContent)
+        MakeRoomForSharedSigns(transaction, *this, *target, context.options);
     MergePlan plan(context);
     if (offset == 0 && !context.IsPlanned(*this) && CountVerticalEvents() > 0 && target->CountVerticalEvents() > 0) {
         plan.Add(*this, *target);

@@ -13,6 +13,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/VoiceRoom.h"
@@ -343,7 +344,8 @@ void CMeasure::DeleteOwnMusic(CEditTransaction& transaction)
     ShortenSpanners(transaction, *this);
     DeleteChunksIf(transaction, [](const CMeasureChunk& chunk) {
         const bool isTitle = chunk.tag == tags::Text && BelongsToPage(static_cast<const CTextChunk&>(chunk));
-        return chunk.tag != tags::Clef && chunk.tag != tags::MetaEvent && !isTitle && !IsEdgeOfOssia(chunk);
+        return chunk.tag != tags::Clef && chunk.tag != tags::MetaEvent && !isTitle && !IsEdgeOfOssia(chunk) &&
+               !ConcernsAll(chunk);
     });
     if (repeatLast)
         SetRepeatLastWithUndo(transaction, false);
@@ -352,7 +354,7 @@ void CMeasure::DeleteOwnMusic(CEditTransaction& transaction)
 void CMeasure::ClearAndHideWithUndo(CEditTransaction& transaction)
 {
     DeleteMusicWithUndo(transaction);
-    DeleteChunksIf(transaction, &IsEdgeOfOssia);
+    DeleteChunksIf(transaction, [](const CMeasureChunk& chunk) { return IsEdgeOfOssia(chunk) || ConcernsAll(chunk); });
     DeleteChunksByTag(transaction, tags::Text);
     if (GetNextSystemMeasure() == nullptr) // A clef within it would only serve the music behind it.
         DeleteChunksIf(transaction,
@@ -376,12 +378,15 @@ static void DeleteHiddenTwins(CEditTransaction& transaction, const CMeasure& mea
     }
 }
 
-void CMeasure::DeleteSelectedWithUndo(CEditTransaction& transaction)
+void CMeasure::DeleteSelectedWithUndo(CEditTransaction& transaction, bool keepsSharedSigns)
 {
     DeleteHiddenTwins(transaction, *this);
     if (measureSelected) {
         const ScoreUpdates::Pause pause(FindScore());
-        ClearAndHideWithUndo(transaction);
+        if (keepsSharedSigns)
+            DeleteMusicWithUndo(transaction);
+        else
+            ClearAndHideWithUndo(transaction);
         return;
     }
     if (bar->BeginsTimeSignature() && GetTimeSignature()->IsSelected())

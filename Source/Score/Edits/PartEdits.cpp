@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/TempoHandover.h"
@@ -26,6 +27,7 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -204,6 +206,37 @@ static void EmptySelectedMeasuresOfVisitors(CEditTransaction& transaction, const
     visitors.Settle();
 }
 
+static bool IsStaffShownBeside(const CMeasure& going)
+{
+    const SystemLine* line = going.GetStaff().GetPart().FindSystemLineOfBar(going.GetSystem());
+    const std::vector<CSystem*> bars = line == nullptr ? std::vector<CSystem*>() : line->GetBars();
+    return std::any_of(bars.begin(), bars.end(), [&](const CSystem* bar) {
+        const CMeasure& measure = *bar->GetMeasure(going.GetStaffIndex());
+        return measure.IsVisible() && !measure.IsMeasureSelected();
+    });
+}
+
+/// The others play on where only some staves are emptied. Their tempos and rehearsal marks stay over an empty bar, or
+/// come to one that is left when the line no longer shows the staff. Returns the measures where they stay.
+static std::unordered_set<const CMeasure*> KeepSharedSigns(CEditTransaction& transaction,
+                                                           const std::vector<CSystem*>& touched)
+{
+    std::unordered_set<const CMeasure*> keepers;
+    for (const CSystem* bar : touched) {
+        for (const auto& measure : bar->GetMeasures()) {
+            const auto& chunks = measure->GetChunks();
+            if (!measure->IsMeasureSelected() || IsSelectedWholly(*bar) ||
+                std::none_of(chunks.begin(), chunks.end(), [](const auto& chunk) { return ConcernsAll(*chunk); }))
+                continue;
+            if (IsStaffShownBeside(*measure))
+                keepers.insert(measure.get());
+            else
+                HandOverSharedSigns(transaction, *measure);
+        }
+    }
+    return keepers;
+}
+
 void CPart::DeleteSelection(CEditTransaction& transaction)
 {
     DeleteSelectedKeys(transaction, *this);
@@ -232,6 +265,7 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
     }
     std::optional<PageRefill> pages;
     std::vector<int> goingPages;
+    std::unordered_set<const CMeasure*> keepers;
     if (touchesWholeMeasures) {
         pages.emplace(transaction, *this);
         goingPages = FindPagesThatGo(*this);
@@ -242,12 +276,12 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
         std::copy_if(touched.begin(), touched.end(), std::back_inserter(going),
                      [](const CSystem* bar) { return vx::IsSelectedWholly(*bar); });
         HandOverTempo(transaction, going);
-    }
-    if (touchesWholeMeasures)
+        keepers = KeepSharedSigns(transaction, touched);
         EmptySelectedMeasuresOfVisitors(transaction, *this);
+    }
     for (const auto& bar : systemManager->GetSystems()) {
         for (const auto& measure : bar->GetMeasures()) {
-            measure->DeleteSelectedWithUndo(transaction);
+            measure->DeleteSelectedWithUndo(transaction, keepers.count(measure.get()) != 0);
             measure->DeselectMeasure();
         }
     }

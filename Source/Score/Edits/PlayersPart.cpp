@@ -72,6 +72,8 @@ bool NumbersMovement(const CTextChunk& text)
            IsNumberOfMovement(text.GetTextData());
 }
 
+} // namespace
+
 bool ConcernsAll(const CMeasureChunk& chunk)
 {
     switch (chunk.tag) {
@@ -88,6 +90,8 @@ bool ConcernsAll(const CMeasureChunk& chunk)
         return false;
     }
 }
+
+namespace {
 
 /// "rit." and "a tempo" may stand close to each other, and so may the steps of a gradual change.
 bool IsSameTempo(const CMeasureChunk& a, const CMeasureChunk& b)
@@ -154,19 +158,19 @@ void CopyTempoLines(CEditTransaction& transaction, const CMeasure& from, CStaff&
     }
 }
 
-/// The topmost staff that the bar shows besides this one, or else the topmost.
+/// The topmost staff that the bar shows besides this one, or else the topmost. Selected ones may be about to go, too.
 CMeasure* FindHeirOfSigns(const CMeasure& going)
 {
-    CMeasure* topmost = nullptr;
+    CMeasure* heir = nullptr;
+    int best = -1;
     for (const auto& measure : going.GetSystem().GetMeasures()) {
-        if (measure->GetStaff().IsOssia() || measure.get() == &going)
+        const int rank = (measure->IsVisible() ? 2 : 0) + (measure->IsMeasureSelected() ? 0 : 1);
+        if (measure->GetStaff().IsOssia() || measure.get() == &going || rank <= best)
             continue;
-        if (measure->IsVisible())
-            return measure.get();
-        if (topmost == nullptr)
-            topmost = measure.get();
+        heir = measure.get();
+        best = rank;
     }
-    return topmost;
+    return heir;
 }
 
 /// Tempos, rehearsal marks and texts above one staff of a line.

@@ -6,16 +6,18 @@ namespace vx {
 
 class CEditTransaction;
 class CMeasure;
+class CMeasureChunk;
 class CPart;
 class CStaff;
 class SystemLine;
 
 // What a part for a player needs besides the staves that it takes of a score.
 
-/// Tempos, rehearsal marks and titles stand at one staff, but concern all who play. Copies those of the other staves to
-/// the one that will stand without them, unless it has the same.
+/// Whether a sign stands at one staff but concerns all who play, as tempos, rehearsal marks and titles do.
+bool ConcernsAll(const CMeasureChunk& sign);
+/// Copies those of the other staves to the one that will stand without them, unless it has the same.
 void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CStaff*>& others, CStaff& staff);
-/// The same for a measure that is about to go or to be cleared with its staff: they come to the topmost one that stays.
+/// The same for a measure that is about to go or to be cleared: they come to the topmost one that stays.
 void HandOverSharedSigns(CEditTransaction& transaction, const CMeasure& going);
 /// For a staff that no longer stands on top, when the one that does has copies.
 void TakeOutSharedSigns(CEditTransaction& transaction, CStaff& staff);

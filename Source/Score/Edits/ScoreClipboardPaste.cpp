@@ -11,6 +11,7 @@
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/MergePlan.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/ScorePass.h"
@@ -147,7 +148,8 @@ void ClearStretch(CEditTransaction& transaction, CMeasure& first, Stretch stretc
 
     for (CMeasure* measure = &first; measure != nullptr && stretch.to >= 0; measure = measure->GetNextSystemMeasure()) {
         measure->DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) {
-            return IsMusic(chunk) && chunk.GetPosition() >= stretch.from && chunk.GetPosition() <= stretch.to;
+            return IsMusic(chunk) && !ConcernsAll(chunk) && chunk.GetPosition() >= stretch.from &&
+                   chunk.GetPosition() <= stretch.to;
         });
         stretch = {stretch.from - MeasureWidth, stretch.to - MeasureWidth};
     }
