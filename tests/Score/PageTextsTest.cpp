@@ -314,6 +314,31 @@ TEST_F(ScannedPages, KeepTheirFormatsAndTitlesWhenOneBeforeThemGoes)
                 }}});
 }
 
+TEST_F(ScannedPages, KeepTheTitlesOfAWorkWithoutItsFirstMovement)
+{
+    Text("Title").SetTextData(TextData("Sonata", 0));
+    for (const char* title : {"Sonata", "Title"})
+        MoveTo(title, Gap / 10);
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+    const auto deleteFirst = [&] {
+        Part().Relayout();
+        for (int bar = 0; bar < 4; ++bar)
+            for (const auto& measure : Bar(bar).GetMeasures())
+                measure->SelectMeasure();
+        Part().DeleteSelection(edit);
+    };
+    const char* former = "Title";
+    for (const auto& [next, stays] : {std::pair("II. Menuetto", true), {"Another Song", false}}) {
+        Text(former).SetTextData(TextData(next, 0));
+        former = next;
+        CheckEach({{next, deleteFirst, [&, stays = stays] {
+                        EXPECT_EQ(ListTexts().find("Sonata") != std::string::npos, stays) << ListTexts();
+                        EXPECT_EQ(ListTexts().find("Copyright") != std::string::npos, stays);
+                    }}});
+    }
+}
+
 TEST_F(ScannedPages, HaveATitleAlsoCloseAboveTheFirstStaff)
 {
     Text("Title").SetPitch(HeightAt(17));
@@ -598,6 +623,23 @@ TEST_F(PagesOfPaper, LeaveWordsNearTheirEdgesAtTheNotes)
     check("without a bar");
     score.ScaleWithUndo(building, 120);
     check("larger");
+}
+
+TEST_F(PagesOfPaper, KeepATempoWithTheMusicWhereItReachesTheHeadings)
+{
+    BuildPart(1, 8, 12000);
+    score.title = "Air";
+    score.composer = "Anna Weber";
+    Part().showTitle = Part().showComposer = true;
+    Measure(0, 0).SetParam(CMeasure::SpaceAbove, 4 * StaffSpace);
+    AddNote(Measure(0, 0), MeasureWidth / 4, duration::Half);
+    auto& text = AddChunk<CTextChunk>(Measure(0, 0), MeasureWidth / 4);
+    text.SetPitch(HeightAt(23));
+    for (const auto& [words, isHeading] : {std::pair("slowly, with feeling", false), {"Words by John Miller", true}}) {
+        text.SetTextData(TextData(words, 0));
+        Paginate();
+        EXPECT_EQ(BelongsToPage(text), isHeading) << words;
+    }
 }
 
 TEST_F(PagesOfPaper, KeepTitleAndCopyrightWhereTheyAreWhenLinesMove)

@@ -176,6 +176,8 @@ bool BelongsToNotes(const PlacedText& placed, const StaffLine& staffLine, bool b
 bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
 {
     const SystemLine& line = staffLine.GetSystemLine();
+    if (IsDirectionAtStart(*placed.text, line)) // Where the first line has little room above it, it reaches the names.
+        return false;
     if (StandsBesideHeadings(placed, line.GetPage()))
         return true;
     const int32_t above = line.GetStaffLineY(staffLine) - placed.box.top;
@@ -186,7 +188,7 @@ bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
     const bool standsThere = (MayHaveTitle(line) && placed.text->StandsInHeader() && !isUnderHeadings) ||
                              (!isUnderHeadings && IsTitleCloseToStaff(placed, staffLine)) ||
                              (BeginsMusic(line) && IsNameAtEndOfLine(placed, staffLine)) || isFarUp;
-    return standsThere && !IsDirectionAtStart(*placed.text, line) && !BelongsToNotes(placed, staffLine, false);
+    return standsThere && !BelongsToNotes(placed, staffLine, false);
 }
 
 bool IsAny(const PlacedText&, const StaffLine&) { return true; }

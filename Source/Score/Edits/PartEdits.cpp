@@ -3,15 +3,18 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VisitingNotes.h"
+#include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
@@ -161,11 +164,23 @@ void CPart::RemoveEmptyOssiaStaves(CEditTransaction& transaction)
     }
 }
 
-/// Then its titles go, too. Another piece that begins on its own page has others.
+/// The movements of a work only have their numbers and names.
+static bool HasTitleOfPiece(const CSystem& bar)
+{
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
+        return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), [](const auto& chunk) {
+            const auto* text = dynamic_cast<const CTextChunk*>(chunk.get());
+            return text != nullptr && BelongsToPage(*text) && HasLetters(text->GetTextData()) &&
+                   !NamesMovement(text->GetTextData()) && !IsTextForAll(text->GetTextData(), false);
+        });
+    });
+}
+
+/// Then its titles go, too, when another piece with its own ones begins on a later page.
 static bool LosesFirstPiece(const CPart& part)
 {
     for (const auto& bar : part.GetSystemManager().GetSystems()) {
-        if (BeginsMovement(*bar) && part.FirstPage()->LineOfBar(*bar) == nullptr)
+        if (BeginsMovement(*bar) && part.FirstPage()->LineOfBar(*bar) == nullptr && HasTitleOfPiece(*bar))
             return true;
         if (!IsSelectedWholly(*bar))
             return false;
