@@ -311,9 +311,12 @@ void MusicXMLExporter::WriteBeams(const CDurationChunk& stem)
     }
 }
 
-/// A score has the words of all voices in one place. They go to the first one, but for those that it cannot sing.
+/// A score has the words of all voices in one place. They go to the first one, but for those that it cannot sing. Words
+/// that the score does not show are for nobody: other programs show all that a file has.
 void MusicXMLExporter::WriteLyrics(const CDurationChunk& chunk)
 {
+    if (score.GetDocument().GetPageInt(setting::Lyrics) == setting::HideLyrics)
+        return;
     const CVerticalEventChunk& event = *chunk.GetVerticalEvent();
     for (int verse = 0; verse < static_cast<int>(event.GetLyrics().size()); ++verse) {
         const LyricSyllable& syllable = event.GetLyrics()[verse];

@@ -242,6 +242,14 @@ std::vector<CString> MusicXMLExporter::ListFiles(const CScore& score, const CStr
     return files;
 }
 
+/// Other programs would show it as an empty staff. The track that only has the words of a MIDI file becomes such a one.
+static bool IsNeitherSeenNorHeard(const CStaff& staff)
+{
+    return staff.GetFirstVisibleMeasure() == nullptr &&
+           std::all_of(staff.GetMeasures().begin(), staff.GetMeasures().end(),
+                       [](const CMeasure* measure) { return measure->CountVerticalEvents() == 0; });
+}
+
 void MusicXMLExporter::Write(CProgressInterface& progress, size_t partIndex)
 {
     const CPart& part = *score.GetParts().at(partIndex);
@@ -253,7 +261,7 @@ void MusicXMLExporter::Write(CProgressInterface& progress, size_t partIndex)
     bool beginsPart = true;
     for (const auto& staff : part.GetSystemManager().GetStaves()) {
         beginsPart |= !ContinuesBrace(*staff);
-        if (staff->IsOssia())
+        if (staff->IsOssia() || IsNeitherSeenNorHeard(*staff))
             continue;
         if (!beginsPart && !HaveSamePlayer(*parts.back().staves.front(), *staff))
             beginsPart = !HasNotesOnOtherStaff(*parts.back().staves.back()) && !HasNotesOnOtherStaff(*staff);
