@@ -4,6 +4,8 @@
 #include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Events/MidiParam.h"
 #include "MIDI/Events/MidiTextEvents.h"
+#include "MIDI/Events/TrackLyrics.h"
+#include "MIDI/Files/MidiFileReader.h"
 #include "MIDI/MidiClipboard.h"
 #include "MIDI/MidiFixture.h"
 #include "MIDI/Operations/BarSettings.h"
@@ -509,6 +511,25 @@ TEST(MidiLyricsTest, OnlyAClosingBlankOrHyphenLeavesASyllable)
     for (const auto& [sung, expected] : {std::pair("men ", "men| "), {"A-", "A|-"}, {"Glo", "Glo|-"}, {"", "_| "}}) {
         const LyricSyllable syllable = CMidiLyricText::TextToSyllable(sung);
         EXPECT_EQ(syllable.text + "|" + static_cast<char>(syllable.separator), expected);
+    }
+}
+
+TEST(MidiLyricsTest, BlanksHereAndThereDoNotTellTheWords)
+{
+    using Sung = std::vector<const char*>;
+    for (const auto& [texts, expected] : {std::pair(Sung{"O ", "Ma", "ry, ", "here, ", "come"}, "O Ma-ry, here, come "),
+                                          {Sung{"O", "Ma", "ry,", "here, ", "come"}, "O Ma ry, here, come "}}) {
+        MidiComposer file;
+        file.Track().Note(0, 480, 60);
+        for (size_t index = 0; index < texts.size(); ++index)
+            file.Text(static_cast<int>(index) * 60, meta::Lyric, texts[index]);
+        CScoreDocument document;
+        ASSERT_TRUE(CMidiFileReader().ReadBytes(document.GetMidi(), file.Finish()));
+        std::string sung;
+        const TrackLyrics lyrics(*document.GetMidi().GetPart(0)->GetTracks().back());
+        for (const MidiLyricSyllable& syllable : lyrics.GetSyllables(0))
+            sung += syllable.text.ToStdString() + static_cast<char>(syllable.separator);
+        EXPECT_EQ(sung, expected);
     }
 }
 

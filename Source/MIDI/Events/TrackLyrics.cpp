@@ -37,6 +37,33 @@ bool HasWordsInPlainTexts(const CMidi& midi)
 
 bool IsLineMark(QChar character) { return character == u'/' || character == u'\\'; }
 
+bool EndsAtBlank(const QString& text, const QString& following)
+{
+    return text.back().isSpace() || IsLineMark(text.back()) || following.front().isSpace() ||
+           IsLineMark(following.front());
+}
+
+/// Returns whether there are blanks between the words of a file. Some have them here and there, where the author has
+/// typed one. Those lack most of them behind commas and the like, where words surely end.
+bool HasBlanksBetweenWords(const std::vector<QString>& texts)
+{
+    constexpr int ShareOfSlips = 8; // one in so many
+    int ends = 0, blanks = 0;
+    bool hasAny = false;
+    for (size_t index = 0; index < texts.size(); ++index) {
+        const QString& text = texts[index];
+        const QString word = text.trimmed();
+        if (word.isEmpty())
+            continue;
+        hasAny |= text.startsWith(u' ') || text.endsWith(u' ');
+        if (index + 1 == texts.size() || texts[index + 1].isEmpty() || !QStringLiteral(",.;:!?").contains(word.back()))
+            continue;
+        ++ends;
+        blanks += EndsAtBlank(text, texts[index + 1]) ? 1 : 0;
+    }
+    return hasAny && (ends - blanks) * ShareOfSlips <= ends;
+}
+
 } // namespace
 
 TrackLyrics::TrackLyrics(const CMidiTrack& track)
@@ -47,9 +74,9 @@ TrackLyrics::TrackLyrics(const CMidiTrack& track)
         if (event->IsMeta(kind) && !IsKaraokeTag(*event, "@"))
             texts.emplace_back(event, DecodeLyric(static_cast<const CMidiMetaText*>(event)->GetString()));
     }
-    const bool marksWords = std::any_of(texts.begin(), texts.end(), [](const auto& sung) {
-        return !sung.second.trimmed().isEmpty() && (sung.second.startsWith(u' ') || sung.second.endsWith(u' '));
-    });
+    std::vector<QString> words;
+    std::transform(texts.begin(), texts.end(), std::back_inserter(words), [](const auto& sung) { return sung.second; });
+    const bool marksWords = HasBlanksBetweenWords(words);
 
     for (size_t index = 0; index < texts.size(); ++index) {
         const auto& [event, sung] = texts[index];
