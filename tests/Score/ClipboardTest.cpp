@@ -1,5 +1,6 @@
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
@@ -378,6 +379,22 @@ TEST_F(ClipboardTest, SelectedStemsAreCopiedAloneAndEmptyBarsNotAtAll)
     Measure(0, 4).SelectMeasure();
     clipboard.CopySelection(Part(), true, true);
     EXPECT_FALSE(clipboard.HasData());
+}
+
+TEST_F(ClipboardTest, ADynamicThatTheBarHasIsNotDoubled)
+{
+    InsertDynamic(edit, Measure(0, 0), CDynaSymbolChunk::F, 4000);
+    Measure(0, 0).SelectMeasure();
+    ASSERT_EQ(ScoreClipboard::CountSelectedParts(score), 1);
+    clipboard.CopySelection(Part(), true, true);
+    for (const auto& [own, expected] : {std::pair(CDynaSymbolChunk::F, 1), {CDynaSymbolChunk::P, 2}}) {
+        CMeasure& target = Measure(0, 1 + expected);
+        InsertDynamic(edit, target, own, 4000);
+        clipboard.PasteMeasures(target, edit, false);
+        const auto& chunks = target.GetChunks();
+        EXPECT_EQ(std::count_if(chunks.begin(), chunks.end(), [](const auto& it) { return it->tag == tags::Dynamic; }),
+                  expected);
+    }
 }
 
 TEST_F(ClipboardTest, OneStaffMovesIntoAnother)

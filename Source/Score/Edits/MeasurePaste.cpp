@@ -11,6 +11,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
@@ -339,6 +340,18 @@ CMeasureChunk* PasteChordSymbol(CEditTransaction& transaction, const CGuitarChor
     return copy;
 }
 
+/// Music that joins that of a bar often says the same as it.
+bool HasSameDynamic(const MeasurePosition& place, const CDynaSymbolChunk& dynamic)
+{
+    const auto& chunks = place.measure->GetChunks();
+    return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
+        const auto* own = dynamic_cast<const CDynaSymbolChunk*>(chunk.get());
+        return own != nullptr && own->GetKind() == dynamic.GetKind() && own->GetName() == dynamic.GetName() &&
+               own->IsHidden() == dynamic.IsHidden() &&
+               std::abs(own->GetPosition() - place.position) < MeasureWidth / 32;
+    });
+}
+
 bool IsTempoFigure(const CMeasureChunk& chunk)
 {
     return chunk.tag == tags::TempoMark || chunk.tag == tags::TempoRubato;
@@ -354,6 +367,9 @@ CMeasureChunk* PasteElement(CEditTransaction& transaction, const CMeasureChunk& 
     }
     if (const auto* symbol = dynamic_cast<const CGuitarChordChunk*>(&source))
         return PasteChordSymbol(transaction, *symbol, place, context);
+    if (const auto* dynamic = dynamic_cast<const CDynaSymbolChunk*>(&source);
+        dynamic != nullptr && HasSameDynamic(place, *dynamic))
+        return nullptr;
     if (const auto* event = dynamic_cast<const CMidiChunk*>(&source))
         return PasteMidiEvent(transaction, *event, place, offset, context);
     if (const auto* clef = dynamic_cast<const CClefChunk*>(&source))
