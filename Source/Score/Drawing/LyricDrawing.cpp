@@ -11,6 +11,7 @@
 #include "Score/Measure.h"
 
 #include <algorithm>
+#include <string>
 #include <vector>
 
 namespace vx {
@@ -79,8 +80,11 @@ private:
         else if (!extendsBeyondLine && (next == items.size() || SyllableAt(next).text != Extender))
             DrawExtender(StartOfExtender(column), std::min(XAt(column), EndOfGap(column, next) - GapBehindExtender));
 
+        // Some files also have it in one of the syllables.
+        const std::string own = syllable.text.ToStdString();
+        const std::string other = next < items.size() ? SyllableAt(next).text.ToStdString() : "";
         const bool hyphenShowsAnyway =
-            syllable.text == Hyphen || (next < items.size() && SyllableAt(next).text == Hyphen);
+            (!own.empty() && own.back() == *Hyphen) || (!other.empty() && other.front() == *Hyphen);
         if (syllable.separator == LyricSyllable::Hyphen && syllable.text != Extender && !hyphenShowsAnyway)
             DrawHyphen(column, next);
         if (extendsBeyondLine)
