@@ -18,17 +18,6 @@ int32_t TimeAtEnd(bool forward) { return forward ? INT32_MAX : INT32_MIN; }
 
 } // namespace
 
-CMidiMeasure* MidiEventRef::GetPlayedMeasure() const
-{
-    return measure != nullptr || event == nullptr ? measure : event->GetMeasure();
-}
-
-int32_t MidiEventRef::GetModelTime() const
-{
-    const CMidiMeasure* played = GetPlayedMeasure();
-    return played == nullptr ? 0 : played->GetSystem().GetStartTime() + (event == nullptr ? 0 : event->GetTimeOffset());
-}
-
 void IMidiIterator::SeekInDirection(bool forward, ValueMode mode, int32_t time)
 {
     SetDirection(forward);

@@ -34,8 +34,6 @@ struct MidiEventRef
     int message = 0; ///< The first one to send: 1 when it was reached going forwards, -1 going backwards.
 
     bool IsJump() const { return event == nullptr && measure != nullptr; }
-    CMidiMeasure* GetPlayedMeasure() const;
-    int32_t GetModelTime() const; ///< The same in every pass.
 };
 
 class IMidiIterator

@@ -122,7 +122,6 @@ TEST_F(MidiIteratorsTest, WalkAScoreInItsPlayOrder)
     iterator.SeekScoreTime(ValueMode::Current, 1920);
     ASSERT_TRUE(iterator.Next());
     EXPECT_EQ(iterator.GetCurrentTime(), 2880);
-    EXPECT_EQ(iterator.GetReference().GetModelTime(), 1920);
 }
 
 TEST_F(MidiIteratorsTest, GoOnWhenEventsAndTracksComeAndGo)

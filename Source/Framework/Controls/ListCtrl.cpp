@@ -2,7 +2,6 @@
 
 #include "Framework/WinApi/ControlID.h"
 
-#include <QHeaderView>
 #include <QTableWidget>
 
 namespace vx {
@@ -91,17 +90,6 @@ bool CListCtrl::SetItemPointer(int row, void* pointer)
     if (cell != nullptr)
         cell->setData(Qt::UserRole, QVariant::fromValue(pointer));
     return cell != nullptr;
-}
-
-void CListCtrl::SortOnHeaderClick()
-{
-    QTableWidget* table = GetTable();
-    if (table == nullptr)
-        return;
-    QHeaderView* header = table->horizontalHeader();
-    header->setSortIndicator(-1, Qt::AscendingOrder);
-    header->setSortIndicatorShown(true);
-    QObject::connect(header, &QHeaderView::sortIndicatorChanged, table, &QTableWidget::sortItems);
 }
 
 // Selection

@@ -31,10 +31,6 @@ public:
     void* GetItemPointer(int row) const;
     bool SetItemPointer(int row, void* pointer);
 
-    /// From now on a click on a column's header sorts the rows by it, a second click the other way round. Rows that are
-    /// added or changed later stay where they are put.
-    void SortOnHeaderClick();
-
     // Selection
     void SelectRow(int row, bool select);
     int SelectedCount() const;

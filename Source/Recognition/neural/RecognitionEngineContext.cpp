@@ -16,6 +16,4 @@ void CreateRecognitionEngineContext(const std::string& dataDirectory)
     std::srand(now);
 }
 
-std::string EngineDataDirectory() { return theContext ? theContext->dataDirectory : std::string(); }
-
 } // namespace vx::trevakin

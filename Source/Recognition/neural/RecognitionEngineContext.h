@@ -15,7 +15,4 @@ struct RecognitionEngineContext
 /// Replaces the present context, if there is one. Not while pages are being recognised.
 void CreateRecognitionEngineContext(const std::string& dataDirectory);
 
-/// The context's data directory; empty before there is a context.
-std::string EngineDataDirectory();
-
 } // namespace vx::trevakin

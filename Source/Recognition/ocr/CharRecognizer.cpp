@@ -200,12 +200,6 @@ Ring CCharRecognizer::RingAt(CRect box) const
     return referenceImage == nullptr ? Ring::None : FindRing(WholePicture(*referenceImage, box, box.TopLeft()));
 }
 
-bool CCharRecognizer::IsCAt(CRect box) const
-{
-    box.Offset(-offset.cx, -offset.cy);
-    return referenceImage != nullptr && IsC(WholePicture(*referenceImage, box, box.TopLeft()));
-}
-
 bool CCharRecognizer::HasHoleAt(CRect box) const
 {
     box.Offset(-offset.cx, -offset.cy);

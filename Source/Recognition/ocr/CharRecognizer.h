@@ -43,7 +43,6 @@ public:
     MarkAbove MarkAboveLetter(CRect box) const;
     Triangle TriangleAt(CRect box) const; ///< that of what looks like an "A"
     Ring RingAt(CRect box) const;
-    bool IsCAt(CRect box) const;     ///< rather than a "G"
     bool HasHoleAt(CRect box) const; ///< as a 6 or a 9 has
     bool IsCrossAt(CRect box) const; ///< one stroke and one bar, as a plus, and no sharp
     /// The pieces of ink in a box that lie outside those others.

@@ -139,17 +139,4 @@ TEST_F(DialogHandlers, ItMeasuresTheRowsOfItsList)
     EXPECT_EQ(Find<QListWidget>()->sizeHintForRow(0), 44);
 }
 
-TEST_F(DialogHandlers, AClickOnAHeaderSortsATable)
-{
-    CListCtrl table;
-    ASSERT_TRUE(table.AttachWidget(Find<QTableWidget>()));
-    table.SortOnHeaderClick();
-    for (const char* text : {"9", "100", "20"})
-        table.InsertItem(0, text);
-    for (const char* first : {"9", "100"}) {
-        QTest::mouseClick(Find<QTableWidget>()->horizontalHeader()->viewport(), Qt::LeftButton, {}, {20, 5});
-        EXPECT_STREQ(table.GetItemText(0, 0), first);
-    }
-}
-
 } // namespace vx
