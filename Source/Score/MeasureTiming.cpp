@@ -34,12 +34,6 @@ constexpr int64_t LatestTime = 1 << 30;    // duration units; later events of a 
 constexpr int64_t MostDivisions = 1 << 20; // of a quarter note; finer values are rounded
 constexpr int32_t Unplaced = -1;           // the time of a grace event that has no room before its chord
 
-/// Such a rest is often written in the middle of its time, so its place among the other voices says nothing.
-bool IsLongRest(const CDurationChunk& chunk)
-{
-    return chunk.tag == tags::Rest && chunk.GetDurationCode() <= duration::Half;
-}
-
 int32_t Bounded(int64_t time) { return static_cast<int32_t>(std::min(time, LatestTime)); }
 
 /// The lengths in a tuplet are rounded down, so its last note would end just before the beat, and the notes behind it
@@ -68,7 +62,7 @@ public:
             const CDurationChunk* chunk = event.GetVoiceChunk(voice);
             if (chunk == nullptr)
                 continue;
-            if (IsLongRest(*chunk)) {
+            if (chunk->IsLongRest()) {
                 restStart = ends[voice];
                 ends[voice] = Bounded(EndOf(restStart, std::min(chunk->GetLength(true), longestRest)));
             }
@@ -127,7 +121,7 @@ public:
             }
             const auto voices = event->CollectVoices();
             if (chunk == nullptr &&
-                std::all_of(voices.begin(), voices.end(), [](const auto* other) { return IsLongRest(*other); }))
+                std::all_of(voices.begin(), voices.end(), [](const auto* other) { return other->IsLongRest(); }))
                 continue;
             if (!group.empty())
                 PlaceBefore(*event);
@@ -201,13 +195,13 @@ public:
                 continue;
             std::optional<int64_t>& end = ends[voice];
             // A whole rest lasts as long as the measure, also where only one of its voices is silent.
-            const bool restsThroughout = !end && IsLongRest(*chunk) && chunk->GetDurationCode() == duration::Whole;
+            const bool restsThroughout = !end && chunk->IsLongRest() && chunk->GetDurationCode() == duration::Whole;
             const int32_t length =
                 restsThroughout ? std::min(chunk->GetLength(true), measureLength) : chunk->GetLength(true);
             // One rest serves all voices that pause together.
             const bool servesAll =
                 voice == 0 && chunk->tag == tags::Rest && event.CountVoices() == 1 && AllEndWithFirst();
-            if (IsLongRest(*chunk)) {
+            if (chunk->IsLongRest()) {
                 hasWholeRest |= restsThroughout;
                 const int64_t restStart = end.value_or(0);
                 if (servesAll) {
@@ -323,7 +317,7 @@ std::vector<TimedVoice> TimeVoices(const CMeasure& measure)
         for (CDurationChunk* chunk : event->IsGrace() ? std::vector<CDurationChunk*>() : event->CollectVoices()) {
             int32_t& end = ends[chunk->GetVoice()];
             // A long rest may be written in the middle of its time, and a whole one lasts as long as the measure.
-            const bool isLongRest = IsLongRest(*chunk);
+            const bool isLongRest = chunk->IsLongRest();
             const int32_t start = isLongRest ? end : event->GetTime() - event->GetTimeShift();
             const int32_t length = chunk->GetLength(true);
             end = Bounded(EndOf(start, isLongRest ? std::min(length, measure.GetMeasureLength()) : length));

@@ -89,6 +89,9 @@ constexpr int32_t HeightAt(int32_t steps) { return NotePositionAt(steps) * Heigh
 /// Returns a height, or a difference of two, that can be added to another one without an overflow.
 constexpr int32_t LimitHeight(int32_t height) { return std::clamp(height, -HeightFlags, HeightFlags); }
 
+/// Whether it is measured from the own staff, and says so.
+constexpr bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
+
 /// Adds the flag of the own staff to a height that has none, as in some files.
 constexpr int32_t CompleteHeight(int32_t height)
 {

@@ -256,7 +256,7 @@ def articulations():
     yield "Staccato", SQUARE, on_note(0x42, 6, 6)
     yield "Tenuto", SQUARE, on_note(0x50, 17, 6)
     yield "Accent", SQUARE, on_note(0x53, 18, 14)
-    yield "SoftAccent", SQUARE, on_note(0x51, 13, 14)
+    yield "StrongAccent", SQUARE, on_note(0x51, 13, 14)
     yield "Fermata", SQUARE, on_note(0x7C, 26, 16)
     yield "Trill", SQUARE, sign(0x9B)
     yield "Mordent", SQUARE, sign(0x77)
@@ -443,7 +443,7 @@ def dynamics_and_tempo():
     yield "DecrescendoWord", WIDE, words("decresc.")
     for letters in ("pppp", "ppp", "pp", "p", "mp", "mf", "f", "ff", "fff", "ffff", "fp", "sfz"):
         yield "Dynamic" + letters.capitalize(), WIDE, dynamic(letters)
-    yield "DynamicSfp", WIDE, dynamic("sf")  # what the command puts under a note, whatever its name says
+    yield "DynamicSf", WIDE, dynamic("sf")
     for word in ("Lento", "Largo", "Adagio", "Andante", "Allegro", "Allegretto", "Presto", "Prestissimo"):
         yield word, WIDE, words(word, name="LiberationSerif-Bold")
     yield "ATempo", WIDE, words("a tempo")

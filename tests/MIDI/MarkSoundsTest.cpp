@@ -467,7 +467,7 @@ TEST_F(MarkSoundsTest, AccentsRaiseTheVelocity)
     for (const size_t note : {1, 2})
         heads[note]->GetStem()->SetParamWithUndo(edit, CStemChunk::AccentPercent, 0x80 | 15);
     Mark(0, Kind::Accent);
-    Mark(1, Kind::SoftAccent);
+    Mark(1, Kind::StrongAccent);
     Mark(2, Kind::Sforzando);
     EXPECT_EQ((std::vector{velocityOf(0), velocityOf(1), velocityOf(2)}), (std::vector{73, 64, 83}));
 }

@@ -323,7 +323,7 @@ void MusicXMLExporter::WriteArticulations(const CStemChunk& stem, bool breathes)
     xml.Open("articulations");
     for (const auto& [name, kind, side] : musicxml::Articulations) {
         const int where = stem.GetArticulations().*side;
-        const char* pointsTo = kind != ArticulationKind::SoftAccent ? nullptr : where < 0 ? "up" : "down";
+        const char* pointsTo = kind != ArticulationKind::StrongAccent ? nullptr : where < 0 ? "up" : "down";
         if (where != 0)
             xml.WriteEmptyElement(name, {{"placement", PlacementOfSide(where)}, {"type", pointsTo}});
     }

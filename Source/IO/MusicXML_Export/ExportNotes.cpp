@@ -22,12 +22,6 @@ namespace vx {
 
 namespace {
 
-/// Such a rest follows the one before it in its voice, wherever it stands among the other voices.
-bool IsLongRest(const CDurationChunk& chunk)
-{
-    return chunk.tag == tags::Rest && chunk.GetDurationCode() <= duration::Half;
-}
-
 /// A whole rest that stands alone does, whatever the metre is.
 bool FillsItsMeasure(const CDurationChunk& chunk)
 {
@@ -58,7 +52,7 @@ int64_t MusicXMLExporter::VoiceTimes::FindOnset(const CVerticalEventChunk& event
     bool onlyLongRests = true;
     for (const CDurationChunk* chunk : event.CollectVoices()) {
         onset = std::max(onset, ends[chunk->GetVoice()]);
-        onlyLongRests &= IsLongRest(*chunk);
+        onlyLongRests &= chunk->IsLongRest();
     }
     return onset <= lastOnset && !onlyLongRests ? lastOnset + lastShortest : onset;
 }
@@ -94,15 +88,15 @@ void MusicXMLExporter::TimeVoices(const CVerticalEventChunk& event)
         int64_t& end = voices.ends[chunk->GetVoice()];
         int64_t length = std::max(chunk->GetScaledLength(divisions), 1);
         shortest = std::min(shortest, length);
-        if (IsLongRest(*chunk) && event.GetMeasure()->GetTimeSignature() != nullptr)
+        if (chunk->IsLongRest() && event.GetMeasure()->GetTimeSignature() != nullptr)
             length = std::clamp<int64_t>(barLength, 1, length);
         if (FillsItsMeasure(*chunk))
             length = std::max<int64_t>(barLength, 1);
-        const int64_t start = IsLongRest(*chunk) ? end : onset;
+        const int64_t start = chunk->IsLongRest() ? end : onset;
         voiceEntries[chunk->GetVoice()].push_back({chunk, eventTimes.back(), start, length, chunk == chunks.front()});
         end = start + length;
     }
-    if (!std::all_of(chunks.begin(), chunks.end(), [](const CDurationChunk* chunk) { return IsLongRest(*chunk); })) {
+    if (!std::all_of(chunks.begin(), chunks.end(), [](const CDurationChunk* chunk) { return chunk->IsLongRest(); })) {
         voices.lastOnset = onset;
         voices.lastShortest = shortest;
     }

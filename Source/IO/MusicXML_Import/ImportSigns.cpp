@@ -47,8 +47,7 @@ using namespace musicxml;
 namespace {
 
 constexpr int FinestDivisions = 1 << 24;
-constexpr int MostBeats = 255;
-constexpr int ShortestBeat = 128;
+constexpr int MostBeats = CTimeSignatureChunk::MostBeats, ShortestBeat = CTimeSignatureChunk::ShortestBeat;
 constexpr int MostStaffLines = 15;
 constexpr int MostPercentOfForte = 200;
 constexpr int MostEndings = 32;

@@ -1,6 +1,7 @@
 #include "MIDI/Files/PlayedMetres.h"
 
 #include "MIDI/MidiSystem.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/PlayOrder.h"
 
 #include <algorithm>
@@ -9,8 +10,7 @@ namespace vx {
 
 namespace {
 
-constexpr int32_t MostBeats = 255;
-constexpr int32_t ShortestBeat = 128;
+constexpr int32_t MostBeats = CTimeSignatureChunk::MostBeats, ShortestBeat = CTimeSignatureChunk::ShortestBeat;
 
 /// Returns the written metre when no other one has that length.
 MidiMetre FindMetreOfLength(const MidiMetre& written, int64_t ticks, int32_t division)

@@ -27,7 +27,7 @@ public:
         Crescendo,
         Sforzato,
         Sforzando,
-        SoftAccent,
+        StrongAccent,
         Accent,
         Staccato,
         Tenuto,

@@ -62,6 +62,10 @@ int HollowWidthEstimate(const Profile& profile, int expected)
 }
 
 /// The measurements of one box that may be a head.
+///
+/// A score weighs several criteria (FuzzyScore.h): each has its weight, the bounds beyond which no head lies, those
+/// between which most heads do, and the value of this box. So a full head is 0.6 to 1.55 times as wide as the others of
+/// its page, and mostly 0.75 to 1.3 times.
 class HeadShape
 {
 public:

@@ -21,6 +21,8 @@ constexpr double CloseEndShare = 0.2; // of the longer of two strokes that are o
 constexpr size_t MostNarrowStrokes =
     4 * StaffLocData::MostStems / 5; // which leaves room for stems that are found later
 
+/// A stem is about as thick as a staff line. A pixel on each side is for rough edges, and a third more for one that
+/// leans.
 int WidestStem(const StaveParams& staff) { return std::max(6, int((staff.LineSum() / 5 + 2) * 1.3)); }
 
 /// Takes the stroke into the entry when both are the same, or pieces of one.

@@ -14,7 +14,8 @@ constexpr int SweepStep = 3, Slack = 2; // columns
 constexpr int StaffEndMargin = 10;      // columns
 constexpr int SemicircleInk = 500;      // per mille of a space
 
-/// How black a space must be, in per mille, to hold more than its two lines.
+/// How black a space must be, in per mille, to hold more than its two lines: the heavier they are, the more of it they
+/// black by themselves.
 int InkThreshold(int lineWeight)
 {
     return lineWeight < 110 ? 200 : lineWeight < 140 ? 250 : lineWeight < 230 ? 350 : 450;

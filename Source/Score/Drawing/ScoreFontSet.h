@@ -42,7 +42,7 @@ enum class Articulation
     Staccato,
     Tenuto,
     Accent,
-    SoftAccent,
+    StrongAccent,
     InvertedMordent,
     Mordent,
     DownBow,

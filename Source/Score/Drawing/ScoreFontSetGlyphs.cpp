@@ -72,7 +72,7 @@ ArticulationGlyphs GlyphsOf(Articulation kind)
         return {0x50, 0x50, 0.35};
     case Articulation::Accent:
         return {0x53, 0x53, 0};
-    case Articulation::SoftAccent:
+    case Articulation::StrongAccent:
         return {0x51, 0x52, 0};
     case Articulation::InvertedMordent:
         return {0x78, 0x78, 0};

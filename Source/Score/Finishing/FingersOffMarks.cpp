@@ -19,12 +19,6 @@ namespace {
 
 constexpr int32_t Gap = Steps(0.75); // between signs
 
-Extent ExtentOfLetters(const CTextChunk& text)
-{
-    const Extent reach = ReachOfText(text);
-    return {text.GetPitch() + reach.top, text.GetPitch() + reach.bottom};
-}
-
 /// Returns how far the chords reach without their marks.
 Extent ExtentOfChords(const CVerticalEventChunk& event)
 {

@@ -112,9 +112,10 @@ public:
         : transaction(transaction), part(part), manager(part.GetSystemManager())
     {}
 
-    /// Each step counts on those before it.
     void CleanUpAfterRecognition(CProgressInterface& progress)
     {
+        // The barlines of a page also cut off what is no bar. Whatever counts bars or reaches from one to another waits
+        // until these are gone.
         ScorePass(transaction, part).CleanUp();
         for (const auto& staff : manager.GetStaves())
             DecideKind(*staff);
@@ -127,15 +128,18 @@ public:
         NumberEndings();
         for (const auto& staff : manager.GetStaves())
             JoinBrokenSpanners(transaction, *staff);
+        // Each line repeats its signatures. Only what is left changes the key.
         for (const auto& staff : manager.GetStaves())
             staff->RemoveRedundantKeySignatures(transaction);
         manager.PropagateTimeSignatures();
         for (const auto& staff : manager.GetStaves())
             staff->ChainClefs();
 
+        // With keys and clefs, the pitches are known. A finger that passes for an accidental would make octaves impure.
         UpdateVoicesFromFirstBar();
         DropUnlikelyDoubleSharps();
         ExtendAccidentalsToOctaves();
+        // The metre comes from the lengths of the measures, and tells in turn which tuplets belong to them.
         GiveSharedDotsToLongerNotes(transaction, manager);
         AddUnwrittenMetre(transaction, manager);
         SettleDottedBarlines(transaction, manager);
@@ -615,12 +619,16 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     finisher.CleanUpAfterRecognition(progress);
     finisher.NameStaves();
     finisher.MergeAdjacentOssiaStaves();
+    // Now it is known which staves are the hands of a piano. A voice that goes on in the other hand lacks no notes, so
+    // this comes before the rhythm is repaired.
     FillGapsBetweenHands(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.UpdateVoicesFromFirstBar();
     systemManager->UpdateTiming();
     RepairRhythm(transaction, *systemManager, finisher.GetDoubtfulNumbers());
+    // Notes with other lengths may belong to other voices, and ties keep to a voice.
     finisher.UpdateVoicesFromFirstBar();
     finisher.RepairTies();
+    // What is short or long by right is settled before the rest is doubted.
     finisher.EndUpbeatsWithTheirNotes();
     ReviewUnmarkedTriplets(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.DoubtImpureOctaves();

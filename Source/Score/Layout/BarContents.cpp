@@ -22,8 +22,6 @@ namespace vx {
 
 namespace {
 
-bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
-
 /// The number stands beyond the bracket, and takes only the room of its letters.
 template <class Function>
 void TellTuplet(const CTupletChunkData& tuplet, const CMeasure& measure, int32_t from, int32_t to, Function tell)

@@ -36,12 +36,6 @@ bool NamesFingers(const std::u32string& line)
 
 bool IsFingerNumber(const TextData& text) { return std::all_of(text.lines.begin(), text.lines.end(), NamesFingers); }
 
-Extent ExtentOfLetters(const CTextChunk& text)
-{
-    const Extent reach = ReachOfText(text);
-    return {text.GetPitch() + reach.top, text.GetPitch() + reach.bottom};
-}
-
 /// Where a number stands at the left of a head, an accidental may be between them.
 const CVerticalEventChunk* FindEventBehind(const CTextChunk& text)
 {
@@ -55,6 +49,12 @@ const CVerticalEventChunk* FindEventBehind(const CTextChunk& text)
 }
 
 } // namespace
+
+Extent ExtentOfLetters(const CTextChunk& text)
+{
+    const Extent reach = ReachOfText(text);
+    return {text.GetPitch() + reach.top, text.GetPitch() + reach.bottom};
+}
 
 const CVerticalEventChunk* FindFingeredEvent(const CTextChunk& text)
 {

@@ -14,6 +14,9 @@ class CVerticalEventChunk;
 
 constexpr char32_t CircledOne = U'\u2460'; ///< Numbers in circles name strings.
 
+/// Returns how far the letters of a text reach, as heights.
+Extent ExtentOfLetters(const CTextChunk& text);
+
 /// Returns the chords that a number belongs to; null for other texts.
 const CVerticalEventChunk* FindFingeredEvent(const CTextChunk& text);
 

@@ -589,21 +589,13 @@ private:
         const double factor = std::max(std::min(slight, factors[factors.size() / 4]), FindSmallestForDistances());
         if (factor >= 1)
             return;
-        const std::vector<size_t> linesBefore = CountLinesOfPages();
+        const std::vector<size_t> linesBefore = CountLinesOfPages(part);
         ResizeStaves(staffFactor * factor);
         PlaceSymbols();
-        if (CountLinesOfPages() != linesBefore) {
+        if (CountLinesOfPages(part) != linesBefore) {
             ResizeStaves(staffFactor);
             PlaceSymbols();
         }
-    }
-
-    std::vector<size_t> CountLinesOfPages() const
-    {
-        std::vector<size_t> counts;
-        for (const auto& page : part.GetPages())
-            counts.push_back(page->GetLines().size());
-        return counts;
     }
 
     /// Gives the passages other numbers of lines. A passage keeps them only when its last line is not alone on a page,
@@ -683,6 +675,14 @@ bool HasTitle(const CSystem& bar)
 }
 
 } // namespace
+
+std::vector<size_t> CountLinesOfPages(const CPart& part)
+{
+    std::vector<size_t> counts;
+    for (const auto& page : part.GetPages())
+        counts.push_back(page->GetLines().size());
+    return counts;
+}
 
 bool IsHeadingOfPiece(const CTextChunk& text)
 {

@@ -32,6 +32,7 @@ bool BeginsTitledPiece(const CSystem& bar);
 /// Returns whether it is written in the style of titles or composers, as high as these stand.
 bool IsHeadingOfPiece(const CTextChunk& text);
 
+std::vector<size_t> CountLinesOfPages(const CPart& part);
 /// Returns whether somebody wants a new page behind this one although the movement goes on.
 bool EndsWithinMovement(const ScorePage& page);
 /// Lets the pages within each movement end where they are full.

@@ -92,14 +92,6 @@ bool IsBelowStaff(int32_t height)
     return staff == HeightFromStaffBelow || (staff == HeightFromOwnStaff && height < HeightAt(4));
 }
 
-std::vector<size_t> CountLinesOfPages(const CPart& part)
-{
-    std::vector<size_t> counts;
-    for (const auto& page : part.GetPages())
-        counts.push_back(page->GetLines().size());
-    return counts;
-}
-
 int32_t FindFirstBar(const ScorePage& page)
 {
     return page.GetLines().empty() ? 0 : page.GetLines().front()->FirstBar().GetId();

@@ -34,8 +34,6 @@ namespace {
 
 constexpr double GapBehindWord = 1.5; // staff spaces, before its metronome mark
 
-bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
-
 /// Of those with a height of their own.
 bool StandsBesideStaff(RecordTag tag)
 {

@@ -36,7 +36,7 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::PaletteStaccato, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation staccato")},
     {commands::PaletteTenuto, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation portato")},
     {commands::PaletteAccent, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation accent")},
-    {commands::PaletteSoftAccent, QT_TRANSLATE_NOOP("CToolSearchModel", "articulation accent invert")},
+    {commands::PaletteStrongAccent, QT_TRANSLATE_NOOP("CToolSearchModel", "articulation accent invert")},
     {commands::PaletteTrill, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation trill")},
     {commands::PaletteMordent, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation mordent")},
     {commands::PaletteInvertedMordent, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation mordent invert")},
@@ -97,7 +97,7 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::PaletteDynamicPp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic pp")},
     {commands::PaletteDynamicPpp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic ppp")},
     {commands::PaletteDynamicPppp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette dynamic pppp")},
-    {commands::PaletteDynamicSfp, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex dyn sfp")},
+    {commands::PaletteDynamicSf, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex dyn sfp")},
     {commands::PaletteDynamicSfz, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex dyn sfz")},
     {commands::PaletteExpression, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation expression")},
     // Pedal marks and bowings

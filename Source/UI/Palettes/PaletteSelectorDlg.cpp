@@ -53,7 +53,7 @@ const std::vector<SymbolPage>& GetSymbolPages()
                       PaletteParenthesis}}}},
         {QT_TRANSLATE_NOOP("CPaletteSelectorDlg", "Articulations"), "pageArticulations", {
             {Square, {PaletteSlur, PaletteTurn, PaletteFermata, PaletteStaccato, PaletteTenuto, PaletteAccent,
-                      PaletteSoftAccent, PaletteTrill, PaletteMordent, PaletteInvertedMordent, PaletteTremolo1,
+                      PaletteStrongAccent, PaletteTrill, PaletteMordent, PaletteInvertedMordent, PaletteTremolo1,
                       PaletteTremolo2, PaletteTremolo3, PaletteTremolo4, PaletteTwoNoteTremolo1,
                       PaletteTwoNoteTremolo2, PaletteTwoNoteTremolo3, PaletteTwoNoteTremolo4, PaletteArpeggio,
                       PaletteGlissando}}}},
@@ -71,7 +71,7 @@ const std::vector<SymbolPage>& GetSymbolPages()
             {Wide, {PaletteCrescendoHairpin, PaletteDecrescendoHairpin, PaletteCrescendoWord,
                       PaletteDecrescendoWord, PaletteDynamicFfff, PaletteDynamicFff, PaletteDynamicFf,
                       PaletteDynamicF, PaletteDynamicMf, PaletteDynamicFp, PaletteDynamicMp, PaletteDynamicP,
-                      PaletteDynamicPp, PaletteDynamicPpp, PaletteDynamicPppp, PaletteDynamicSfp, PaletteDynamicSfz}}}},
+                      PaletteDynamicPp, PaletteDynamicPpp, PaletteDynamicPppp, PaletteDynamicSf, PaletteDynamicSfz}}}},
         {QT_TRANSLATE_NOOP("CPaletteSelectorDlg", "Expressions"), "pageExpressions", {
             {Square, {PaletteExpression, PalettePedalLine, PalettePedalRamp, PalettePedalDown, PalettePedalUp,
                       PaletteDownBow, PaletteUpBow}}}},

@@ -67,7 +67,7 @@ constexpr struct
     uint32_t command;
 } SidedMarks[] = {
     {&StemArticulations::staccato, PaletteStaccato}, {&StemArticulations::tenuto, PaletteTenuto},
-    {&StemArticulations::accent, PaletteAccent},     {&StemArticulations::softAccent, PaletteSoftAccent},
+    {&StemArticulations::accent, PaletteAccent},     {&StemArticulations::strongAccent, PaletteStrongAccent},
     {&StemArticulations::mordent, PaletteMordent},   {&StemArticulations::invertedMordent, PaletteInvertedMordent},
     {&StemArticulations::turn, PaletteTurn},
 };
@@ -79,7 +79,7 @@ uint32_t BowingCommand(const StemArticulations& marks)
 
 uint32_t SforzatoCommand(const StemArticulations& marks)
 {
-    return marks.sforzato == 0 ? 0 : marks.sforzato == 1 ? PaletteDynamicSfp : PaletteDynamicSfz;
+    return marks.sforzato == 0 ? 0 : marks.sforzato == 1 ? PaletteDynamicSf : PaletteDynamicSfz;
 }
 
 bool IsSidedMark(uint32_t command)
@@ -99,7 +99,7 @@ bool CanInsert(const CStemChunk& stem, uint32_t command)
     return IsNoteCommand(command) || command == PaletteCluster || IsTupletCommand(command) || IsSidedMark(command) ||
            IsBetween(command, PaletteStaccato, PaletteTremolo4) ||
            IsBetween(command, PaletteCrescendoHairpin, PaletteDecrescendoWord) ||
-           IsBetween(command, PaletteDynamicSfp, PaletteDynamicSfz) ||
+           IsBetween(command, PaletteDynamicSf, PaletteDynamicSfz) ||
            IsBetween(command, PaletteOttavaAlta, PaletteUpBow);
 }
 

@@ -48,6 +48,9 @@ public:
     // The written value
     int32_t GetDurationCode() const { return durationCode; } ///< See the namespace `duration`.
     int32_t GetDots() const { return dots; }
+    /// A half rest or a longer one. It may stand in the middle of its time, so its place among the other voices says
+    /// nothing.
+    bool IsLongRest() const { return tag == tags::Rest && durationCode <= duration::Half; }
     /// The other stem of a tremolo gets the same value. Both numbers are brought into their range.
     void SetDuration(int32_t code, int32_t dotCount);
 

@@ -14,8 +14,6 @@ namespace vx {
 
 void CTimeSignatureChunk::StoreMetre(int32_t newNumerator, int32_t newDenominator)
 {
-    constexpr int32_t MostBeats = 255; // as in MIDI files
-    constexpr int32_t ShortestBeat = 128;
     numerator = std::clamp(newNumerator, 1, MostBeats);
     denominator = std::clamp(newDenominator, 0, ShortestBeat);
 }

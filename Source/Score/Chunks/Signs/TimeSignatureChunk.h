@@ -16,6 +16,9 @@ class HitItemList;
 class CTimeSignatureChunk : public CChunk
 {
 public:
+    static constexpr int32_t MostBeats = 255; ///< as in MIDI files
+    static constexpr int32_t ShortestBeat = 128;
+
     explicit CTimeSignatureChunk(int32_t id) : CChunk(tags::TimeSignature, id) {}
 
     // A written denominator of 0 stands for the sign of common time (numerator 4) or of cut time (2).

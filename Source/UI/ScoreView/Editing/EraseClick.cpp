@@ -66,8 +66,8 @@ std::optional<ArticulationKind> KindOf(Articulation mark)
         return Kind::Tenuto;
     case Articulation::Accent:
         return Kind::Accent;
-    case Articulation::SoftAccent:
-        return Kind::SoftAccent;
+    case Articulation::StrongAccent:
+        return Kind::StrongAccent;
     case Articulation::Mordent:
         return Kind::Mordent;
     case Articulation::InvertedMordent:
