@@ -539,6 +539,10 @@ TEST_F(ScoreStructure, NotesOfTwoScoresStandUnderEachOtherOnceTheyAreJoined)
     const char* music = "1:72 1:74 1:76 1:77 | 1:72 1:74 1:76 1:77 | 1:72 1:74 1:76 1:77";
     for (const double exponent : {0.8, 1.5}) { // as in print, each in its own way
         const CSystemManager& source = AddSource("I", 3, {{exponent < 1 ? "Flute" : "Oboe", music}});
+        CTextChunk& title =
+            *CTextChunk::Insert(sources.back()->GetTransaction(), *source.GetStaff(0)->GetMeasure(0), 0);
+        title.SetTextData(TextData("Title", 0));
+        title.SetPitch(HeightAt(40));
         for (const CMeasure* measure : source.GetStaff(0)->GetMeasures()) {
             for (CVerticalEventChunk* event : measure->CollectVerticalEvents())
                 event->SetPosition(
@@ -558,6 +562,8 @@ TEST_F(ScoreStructure, NotesOfTwoScoresStandUnderEachOtherOnceTheyAreJoined)
         for (size_t note = 0; note < upper.size(); ++note)
             EXPECT_NEAR(upper[note]->GetLinearX(), lower[note]->GetLinearX(), 20) << bar->GetIndex();
     }
+    EXPECT_NE(bars.GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::Text), nullptr);
+    EXPECT_EQ(bars.GetStaff(1)->GetMeasure(0)->FindChunkByTag(tags::Text), nullptr) << "between the staves";
 }
 
 TEST_F(ScoreStructure, WhatStandsBesideTheTitleStaysThereInAPart)

@@ -381,6 +381,11 @@ private:
                 others.push_back(staff.get());
         }
         CopySharedSigns(lending, others, *piece.source);
+        const bool standsBelowOthers = std::any_of(pieces.begin(), pieces.end(), [&](const Piece& other) {
+            return other.staff < piece.staff && other.firstBar == piece.firstBar;
+        });
+        if (standsBelowOthers) // Its title would stand between the staves.
+            return;
         const SystemLine& firstLine = *piece.source->GetPart().FirstPage()->GetLines().front();
         StaffLine* staffLine = firstLine.FindStaffLine(*piece.source);
         if (staffLine != nullptr && piece.firstBar == 0)
