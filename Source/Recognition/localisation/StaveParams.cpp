@@ -51,7 +51,8 @@ int StaveParams::MinBeamRun() const
 {
     const int lines = LineCount();
     const int quarterSpace = lines < 4 ? (Space() + 2) / 4 : (height + 2 * lines - 2) / (4 * lines - 4);
-    return std::max({quarterSpace, (3 * LineSum() + 5) / 10, (beamThickness.Mean() + 1) / 2});
+    const int thickLine = (LineSum() + lines - 1) / lines; // in coarse print some lines have a row more than others
+    return std::max({quarterSpace, (3 * LineSum() + 5) / 10, (beamThickness.Mean() + 1) / 2, thickLine + 1});
 }
 
 void StaveParams::ClampToPage(CRect& rect) const

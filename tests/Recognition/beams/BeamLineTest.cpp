@@ -39,6 +39,19 @@ TEST_F(Beams, AreTracedBothWaysFromAStemAndJoined)
     EXPECT_FALSE(TraceBeam({400, 250}, 499, 390, staff).valid) << "a staff line is no beam";
 }
 
+TEST_F(Beams, AreThickerThanTheThickestLineOfACoarseStaff)
+{
+    constexpr int Space = 8, Top = 100;
+    StaffRecord coarse = page.Staff(10, 490, Top, Space);
+    for (const int line : {0, 2, 4})
+        page.Erase({10, Top + line * Space - 1, 490, Top + line * Space});
+    coarse.lineSum = 7;
+    page.Fill({100, 60, 200, 63});
+    staff.Build(coarse, page.Runs(), NoteheadSizePair::Of(coarse), 0);
+    EXPECT_TRUE(TraceBeam({100, 60}, 499, 390, staff).valid);
+    EXPECT_FALSE(TraceBeam({100, Top + Space}, 499, 390, staff).valid) << "two rows, where others have one";
+}
+
 TEST_F(Beams, CountLinesThatHaveRunIntoEachOther)
 {
     DrawBeam(100, 22);
