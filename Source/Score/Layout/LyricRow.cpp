@@ -93,6 +93,12 @@ bool HoldsNotes(const CVerticalEventChunk& event)
 
 const CVerticalEventChunk* FindSyllablesBefore(const CMeasure& measure)
 {
+    constexpr int LongestSyllable = 30; // bars
+    const CMeasure* last = measure.GetPrevSystemMeasure();
+    for (int bars = 1; last != nullptr && !last->HasLyrics(); ++bars)
+        last = bars < LongestSyllable ? last->GetPrevSystemMeasure() : nullptr;
+    if (last == nullptr) // as in most music
+        return nullptr;
     const std::vector<CVerticalEventChunk*> sung = measure.CollectVerticalEvents();
     if (sung.empty() || !HoldsNotes(*sung.front()))
         return nullptr;
