@@ -99,9 +99,11 @@ TEST_F(TempoHandover, ItStandsAtTheFirstNoteAndClearOfWhatIsThere)
 
 TEST_F(TempoHandover, TheOthersKeepItWhereOneStaffIsEmptiedOrWrittenAnew)
 {
+    constexpr int HighNote = 24;
     AddWords(0, FirstNote, "Andante");
     AddChunk<CTempoMarkChunk>(Measure(0, 0), 3 * FirstNote);
     AddChunk<CTempoSymbolChunk>(Measure(0, 4), FirstNote, CTempoSymbolChunk::Presto);
+    AddNote(Measure(1, 0), 3 * FirstNote, duration::Quarter, HighNote);
     Part().Relayout();
     const auto pastes = [&](int from, int to) {
         return [=] {
@@ -127,7 +129,12 @@ TEST_F(TempoHandover, TheOthersKeepItWhereOneStaffIsEmptiedOrWrittenAnew)
     ASSERT_GT(lastOfLine, 0);
     CheckEach({
         {"deleted", deletes(0), leaves(0, "0 Andante, 0 120, 4 Presto, ")},
-        {"hidden in its line", deletes(lastOfLine), leaves(1, "0 Andante, 0 120, ")},
+        {"hidden in its line", deletes(lastOfLine),
+         [&] {
+             EXPECT_EQ(List(1), "0 Andante, 0 120, ");
+             const auto* tempo = static_cast<const CTempoMarkChunk*>(Measure(1, 0).FindChunkByTag(tags::TempoMark));
+             EXPECT_GT(tempo->GetPitch(), HeightAt(HighNote)) << "clear of the notes there";
+         }},
         {"replaced", pastes(1, 0), leaves(0, "0 Andante, 0 120, 4 Presto, ")},
         {"replaced by what has another tempo", pastes(4, 0), leaves(0, "0 Presto, 4 Presto, ")},
         {"repeats the last one", [&] { Measure(0, 4).MakeRepeatLastWithUndo(edit); },

@@ -231,25 +231,32 @@ static bool IsStaffShownBeside(const CMeasure& going)
     });
 }
 
-/// The others play on where only some staves are emptied. Their tempos and rehearsal marks stay over an empty bar, or
-/// come to one that is left when the line no longer shows the staff. Returns the measures where they stay.
-static std::unordered_set<const CMeasure*> KeepSharedSigns(CEditTransaction& transaction,
-                                                           const std::vector<CSystem*>& touched)
+/// The others play on where only some staves are emptied. Their tempos and rehearsal marks stay over an empty measure,
+/// or come to one that is left when the line no longer shows the staff.
+struct SharedSigns
 {
     std::unordered_set<const CMeasure*> keepers;
+    std::vector<const CSystem*> handedOver; ///< the bars in which another staff has got them
+};
+
+static SharedSigns KeepSharedSigns(CEditTransaction& transaction, const std::vector<CSystem*>& touched)
+{
+    SharedSigns shared;
     for (const CSystem* bar : touched) {
         for (const auto& measure : bar->GetMeasures()) {
             const auto& chunks = measure->GetChunks();
             if (!measure->IsMeasureSelected() || IsSelectedWholly(*bar) ||
                 std::none_of(chunks.begin(), chunks.end(), [](const auto& chunk) { return ConcernsAll(*chunk); }))
                 continue;
-            if (IsStaffShownBeside(*measure))
-                keepers.insert(measure.get());
-            else
-                HandOverSharedSigns(transaction, *measure);
+            if (IsStaffShownBeside(*measure)) {
+                shared.keepers.insert(measure.get());
+                continue;
+            }
+            HandOverSharedSigns(transaction, *measure);
+            shared.handedOver.push_back(bar);
         }
     }
-    return keepers;
+    return shared;
 }
 
 void CPart::DeleteSelection(CEditTransaction& transaction)
@@ -280,7 +287,7 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
     }
     std::optional<PageRefill> pages;
     std::vector<int> goingPages;
-    std::unordered_set<const CMeasure*> keepers;
+    SharedSigns shared;
     if (touchesWholeMeasures) {
         pages.emplace(transaction, *this);
         goingPages = FindPagesThatGo(*this);
@@ -291,12 +298,12 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
         std::copy_if(touched.begin(), touched.end(), std::back_inserter(going),
                      [](const CSystem* bar) { return vx::IsSelectedWholly(*bar); });
         HandOverTempo(transaction, going);
-        keepers = KeepSharedSigns(transaction, touched);
+        shared = KeepSharedSigns(transaction, touched);
         EmptySelectedMeasuresOfVisitors(transaction, *this);
     }
     for (const auto& bar : systemManager->GetSystems()) {
         for (const auto& measure : bar->GetMeasures()) {
-            measure->DeleteSelectedWithUndo(transaction, keepers.count(measure.get()) != 0);
+            measure->DeleteSelectedWithUndo(transaction, shared.keepers.count(measure.get()) != 0);
             measure->DeselectMeasure();
         }
     }
@@ -317,6 +324,10 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
     }
     else if (pages)
         pages->PutTextsBack();
+    if (!shared.handedOver.empty())
+        Relayout();
+    for (const CSystem* bar : shared.handedOver)
+        KeepSignsClear(transaction, *FindSystemLineOfBar(*bar));
     barlines.MakeRoomForOthers(transaction);
     pitches.WriteAccidentals(transaction);
     for (const auto& measure : systemManager->GetFirstSystem()->GetMeasures())
