@@ -1223,12 +1223,10 @@ TEST_F(MusicXml, TwoPlayersUnderABraceAreTwoParts)
 TEST_F(MusicXml, HiddenWordsAndEmptyHiddenStavesStayAtHome)
 {
     ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 4, "whole", Lyric(1, "single", "la"))},
-                              {Start(1) + Note("C4", 4, "whole")},
+                              {Start(1) + Tag("note", "<rest/>" + Tag("duration", 4) + Tag("type", "whole"))},
                               {Start(1) + Note("C4", 4, "whole")}})));
     for (const int staff : {1, 2})
         Manager().GetStaff(staff)->GetMeasure(0)->SetVisible(false);
-    CEditTransaction edit(*document, nullptr);
-    Manager().GetStaff(1)->GetMeasure(0)->DeleteMusicWithUndo(edit);
     const Text file = Export();
     EXPECT_THAT(file, testing::HasSubstr("<text>la<"));
     EXPECT_THAT(file, testing::HasSubstr("<part id=\"P2\"")) << "the one that is heard";

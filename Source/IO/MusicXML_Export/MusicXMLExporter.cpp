@@ -246,8 +246,11 @@ std::vector<CString> MusicXMLExporter::ListFiles(const CScore& score, const CStr
 static bool IsNeitherSeenNorHeard(const CStaff& staff)
 {
     return staff.GetFirstVisibleMeasure() == nullptr &&
-           std::all_of(staff.GetMeasures().begin(), staff.GetMeasures().end(),
-                       [](const CMeasure* measure) { return measure->CountVerticalEvents() == 0; });
+           std::all_of(staff.GetMeasures().begin(), staff.GetMeasures().end(), [](const CMeasure* measure) {
+               const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
+               return std::all_of(events.begin(), events.end(),
+                                  [](const CVerticalEventChunk* event) { return event->CollectNotes().empty(); });
+           });
 }
 
 void MusicXMLExporter::Write(CProgressInterface& progress, size_t partIndex)
