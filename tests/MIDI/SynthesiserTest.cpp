@@ -39,6 +39,13 @@ protected:
         OpenSoundDevicesAhead();
     }
 
+    /// Until they are open ticks are left out, and here no others come.
+    static void WaitForDevices()
+    {
+        while (AreSoundDevicesOpening())
+            QThread::msleep(5);
+    }
+
     static QByteArray Contents(const QString& path)
     {
         QFile file(path);
@@ -77,8 +84,7 @@ TEST_F(SynthesiserTest, AScoreIsHeardInAWaveFile)
     std::vector<qint64> ends;
     midi.Play();
     ASSERT_NE(GetNativeDevice(0), nullptr);
-    while (AreSoundDevicesOpening()) // Until then ticks are left out, and here no others come.
-        QThread::msleep(5);
+    WaitForDevices();
     for (size_t note = 0; note < keys.size(); ++note) {
         timer.Pass(300);
         ends.push_back(QFileInfo(path).size() + SampleRate * FrameSize * 3 / 10);
@@ -102,6 +108,7 @@ TEST_F(SynthesiserTest, WithoutSoundItPlaysToTheEndAndSaysWhy)
     MakeScore(1, 1);
     Write(0, 0, duration::Whole, {60});
     midi.Play();
+    WaitForDevices();
     timer.Pass(2390);
     EXPECT_EQ(midi.GetPlaybackSession().GetPosition(), 478);
     timer.Pass(50);
