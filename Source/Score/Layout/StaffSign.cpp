@@ -153,9 +153,10 @@ StaffSign::StaffSign(CMeasureSimplePosChunk& mark) : mark(&mark)
     const TextBox box(*text);
     reach = box.reach;
     const int32_t head = measure.GetLayoutClearance();
-    const int32_t ledgerLine = FindFingeredEvent(*text) == nullptr ? head / 2 : 0; // of the note behind the words
-    AddStretch(measure, mark.GetPosition() - head,
-               mark.GetPosition() + StaffObstacles::AsPositions(measure, box.right) + ledgerLine);
+    // Fingers of neighbouring notes stand side by side. Words keep clear of the ledger line of the note behind them.
+    const bool isFingering = FindFingeredEvent(*text) != nullptr;
+    AddStretch(measure, mark.GetPosition() - (isFingering ? 0 : head),
+               mark.GetPosition() + StaffObstacles::AsPositions(measure, box.right) + (isFingering ? 0 : head / 2));
 }
 
 StaffSign::StaffSign(CLongChunkData& line) : line(&line)
