@@ -374,39 +374,46 @@ void FindOctave(const CRunLengthImage& image, const StaffRecord& staff, FoundCle
                       FindEight(image, s, clef.box, {lines.Top() - 7 * s / 4, lines.Top()}));
 }
 
-/// Whether an upright stroke crosses a row that is longer than so many half spaces: seven of them are a stem.
-bool HasStrokeIn(const CRunLengthImage& image, const StaffRecord& staff, Span columns, int row, int halfSpaces = 7)
+/// Notes that look like a clef have stems, which are longer than any stroke in that part of one.
+class StemsInClef
 {
-    for (int x = columns.first; x < columns.end; ++x)
-        if (const Run run = image.ColumnRunAt(x, row); run.black && 2 * run.Length() > halfSpaces * staff.space)
-            return true;
-    return false;
-}
+public:
+    /// From a column on, the barline behind the clef would pass for a stem if it leans.
+    StemsInClef(const CRunLengthImage& image, const StaffRecord& staff, const FoundClef& clef, int clearOfBarline)
+        : image(image), box(clef.box), kind(clef.kind), space(staff.space), clearOfBarline(clearOfBarline)
+    {}
 
-/// A C clef begins with a thick and a thin stroke, like the sign that opens a repeat, but no clef ends with one: that
-/// is the stem of a chord.
-bool EndsWithStroke(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef, int end)
-{
-    return HasStrokeIn(image, staff, {clef.right - clef.Width() / 4, end}, clef.Center().y);
-}
+    bool AreThere() const
+    {
+        const int quarter = box.Width() / 4, beforeClef = box.left - space / 4;
+        if (ClefCode::IsFClef(kind)) // It has no long stroke at all, but a dotted third does.
+            return HasStroke(beforeClef, box.right, UsualStem);
+        // A C clef begins with a thick and a thin one, like the sign that opens a repeat. Neither kind ends with one.
+        const bool isTreble = ClefCode::IsGClef(kind);
+        return HasStroke(box.right - quarter, box.right + (isTreble ? space / 3 : 0), UsualStem) ||
+               (isTreble && HasStroke(beforeClef, box.left + quarter, ShortStem));
+    }
 
-/// A dotted third looks like a bass clef, but for its stem.
-bool HoldsStem(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef, int end)
-{
-    return HasStrokeIn(image, staff, {clef.left - staff.space / 4, end}, clef.Center().y);
-}
+    /// A half third with its sharp and dots looks like a treble clef, but few of those have so long a stroke.
+    bool MayBeOfThird() const { return HasStroke(box.left, box.right, LongStem); }
 
-/// A half third with its sharp and dots looks like a treble clef, too, but few of those have so long a stroke.
-bool HoldsStemOfThird(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
-{
-    return HasStrokeIn(image, staff, {clef.left, clef.right}, clef.Center().y, 8);
-}
+private:
+    static constexpr int ShortStem = 6, UsualStem = 7, LongStem = 8; // half spaces
 
-/// It may be as short as that of a clef, but no clef begins with a stroke.
-bool BeginsWithStem(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
-{
-    return HasStrokeIn(image, staff, {clef.left - staff.space / 4, clef.left + clef.Width() / 4}, clef.Center().y, 6);
-}
+    /// In the middle row of the clef.
+    bool HasStroke(int first, int end, int halfSpaces) const
+    {
+        for (int x = first; x < std::min(end, clearOfBarline); ++x)
+            if (const Run run = image.ColumnRunAt(x, box.Center().y);
+                run.black && 2 * run.Length() > halfSpaces * space)
+                return true;
+        return false;
+    }
+
+    const CRunLengthImage& image;
+    const CRect box;
+    const int kind, space, clearOfBarline;
+};
 
 /// The tail of every treble clef does; the numbers of a time signature do not.
 bool ReachesBelowStaff(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
@@ -573,8 +580,8 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
 {
     const CRunLengthImage& image = set.Image();
     const ClefScanner scanner(image, staff, left, right, ClefPlace::Change);
-    const int clearOfBarline = right - staff.space / 4; // A barline that leans would pass for a stem in the clef.
-    std::vector<FoundClef> candidates;                  // of one kind
+    const int clearOfBarline = right - staff.space / 4;
+    std::vector<FoundClef> candidates; // of one kind
     // Notes that touch a clef spoil one cut of it, and the network knows it in another.
     const auto isKnownToNetwork = [&](const FoundClef& clef) {
         return IsClefToNetwork(*set.engine, staff, clef) ||
@@ -586,19 +593,15 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
     };
     const auto isLikely = [&](const FoundClef& clef) {
         const bool isBeforeBarline = right - clef.box.right <= staff.space;
+        const StemsInClef stems(image, staff, clef, clearOfBarline);
         if (ClefCode::IsFClef(clef.kind)) // A head above the end of a slur looks like one, too.
-            return clef.score > (isBeforeBarline ? FBeforeBarline : InsideStaff) &&
-                   !HoldsStem(image, staff, clef.box, std::min<int>(clef.box.right, clearOfBarline)) &&
+            return clef.score > (isBeforeBarline ? FBeforeBarline : InsideStaff) && !stems.AreThere() &&
                    ((isBeforeBarline && clef.score >= WithoutNetwork) || isKnownToNetwork(clef));
         const bool isTreble = ClefCode::IsGClef(clef.kind);
-        const bool isPlain = isTreble ? clef.score >= WithoutNetwork && !HoldsStemOfThird(image, staff, clef.box)
-                                      : clef.score >= InsideStaff;
-        if (clef.score < (isBeforeBarline ? BeforeBarline : Confirmed) || (!isPlain && !isKnownToNetwork(clef)))
-            return false;
-        const int pastTrimmedStem = std::min(clef.box.right + staff.space / 3, clearOfBarline);
-        return isTreble ? ReachesBelowStaff(image, staff, clef.box) && !BeginsWithStem(image, staff, clef.box) &&
-                              !EndsWithStroke(image, staff, clef.box, pastTrimmedStem)
-                        : !EndsWithStroke(image, staff, clef.box, std::min<int>(clef.box.right, clearOfBarline));
+        const bool isPlain =
+            isTreble ? clef.score >= WithoutNetwork && !stems.MayBeOfThird() : clef.score >= InsideStaff;
+        return clef.score >= (isBeforeBarline ? BeforeBarline : Confirmed) && !stems.AreThere() &&
+               (!isTreble || ReachesBelowStaff(image, staff, clef.box)) && (isPlain || isKnownToNetwork(clef));
     };
     std::vector<FoundClef> likely;
     for (const auto& clefs :
