@@ -19,6 +19,7 @@ constexpr int MostRowsBeforeLine = 2;                     // where it slopes
 constexpr double LowestInSpace = 0.52;
 constexpr double LineBesideHead = 0.15;                 // at least
 constexpr double RaggedEdge = 0.12, LeastOfStem = 0.12; // of a stem
+constexpr double LedgerBeforeStem = 0.3, LedgerBehindStem = 0.4;
 constexpr double LeastEdge = 0.27, MostWidth = 1.7;
 constexpr double UsualLine = 0.12;                                            // its thickness in clean print
 constexpr double NarrowestHead = 0.33, LowestHead = 0.46, HighestHead = 0.97; // The bars of an accidental are lower.
@@ -34,11 +35,21 @@ double LineThickness(const StaveParams& staff) { return double(staff.LineSum()) 
 /// So much more ink than clean print has on both sides of a stroke together.
 double ExcessOfInk(const StaveParams& staff) { return std::max(0.0, LineThickness(staff) - UsualLine * staff.Space()); }
 
-/// A stem that leans, or whose edge is ragged, goes on in the next columns beside the head.
+/// A stem that leans, or whose edge is ragged, goes on in the next columns beside the head. So does the ledger line of
+/// a higher or lower note behind it.
 void CutStemOff(CRect& head, bool isLeftOfStroke, const StaveParams& staff)
 {
-    const int columns = std::max(int(RaggedEdge * staff.Space()), 1);
+    const StaffSegment lines = staff.LinesAt(head.Center().x);
+    const auto crossesStem = [&](int y) {
+        if (y > lines.Top() - staff.Space() / 2 && y < lines.Bottom() + staff.Space() / 2)
+            return false;
+        const Run row = staff.image->RowRunAt(isLeftOfStroke ? head.right - 1 : head.left, y);
+        const int behind = isLeftOfStroke ? row.end - head.right : head.left - row.start;
+        return row.black && behind >= LedgerBehindStem * staff.Space();
+    };
     const auto isOfStem = [&](int y) {
+        const bool isLedger = crossesStem(y - 1) || crossesStem(y) || crossesStem(y + 1); // its edge is ragged, too
+        const int columns = std::max(int((isLedger ? LedgerBeforeStem : RaggedEdge) * staff.Space()), 1);
         return staff.image->BlackCount(CRect(head.left + (isLeftOfStroke ? 0 : columns), y,
                                              head.right - (isLeftOfStroke ? columns : 0), y + 1)) == 0;
     };
@@ -47,8 +58,13 @@ void CutStemOff(CRect& head, bool isLeftOfStroke, const StaveParams& staff)
         ++top;
     while (bottom - 1 > top && isOfStem(bottom - 1))
         --bottom;
-    if (bottom - top < head.Height() - LeastOfStem * staff.Space()) // less is the edge of the head itself
-        head.top = top, head.bottom = bottom;
+    const bool isStem =
+        bottom - top < head.Height() - LeastOfStem * staff.Space(); // less is the edge of the head itself
+    const bool hasLedgerAbove = crossesStem(head.top), hasLedgerBelow = crossesStem(head.bottom - 1);
+    if (isStem || hasLedgerAbove)
+        head.top = top;
+    if (isStem || hasLedgerBelow)
+        head.bottom = bottom;
 }
 
 /// A head in a space may touch the lines above and below it: leaves out the rows that go on beside it.

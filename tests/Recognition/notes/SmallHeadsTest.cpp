@@ -1,0 +1,35 @@
+#include "Recognition/notes/SmallHeads.h"
+
+#include "Recognition/DrawnPage.h"
+#include "Recognition/localisation/LocMgrSet.h"
+
+#include <gtest/gtest.h>
+
+namespace vx {
+namespace {
+
+/// In tight print, the ledger line of a higher note crosses the stem before it.
+TEST(SmallHeads, EndBelowTheLedgerLineOfTheNextNote)
+{
+    constexpr int StemX = 400, HeadTop = 162;
+    DrawnPage page(1000, 500);
+    StaffTable table;
+    table.staves = {page.Staff(50, 950, 200)};
+    for (int row = -8; row <= 8; ++row) {
+        const int half = int(9 * std::sqrt(1 - row * row / 72.)), x = StemX - 7 - row / 3;
+        page.Fill({x - half, HeadTop + 8 + row, x + half, HeadTop + 9 + row});
+    }
+    const CRect stem(StemX, 110, StemX + 3, 181);
+    page.Fill(stem);
+    page.Fill({StemX - 22, 178, StemX + 40, 181});                // its own
+    page.Fill({StemX - 4, HeadTop - 3, StemX + 40, HeadTop + 1}); // that of the next note
+    CLocMgrSet set(page.Runs(), table);
+    set.SetUpStaffGeometry();
+
+    const std::optional<HeadPatch> head = FindHeadPatch(stem, CLocStem::Lower, set.StaffData(0).context);
+    ASSERT_TRUE(head);
+    EXPECT_GE(head->rect.top, HeadTop);
+}
+
+} // namespace
+} // namespace vx
