@@ -49,7 +49,7 @@ int WidestThinLine(const std::vector<WidthCluster>& clusters, int u)
     for (const WidthCluster& other : clusters) {
         const auto [thin, thick] = std::minmax(clusters[0].mean, other.mean);
         if (thick - thin > std::clamp(u - (u + 2) / 4, 2, 3) && thick - thin >= thin * 3 / 4)
-            return (thin + thick + 1) / 2;
+            return (thin + thick) / 2; // A line that is nearer to the other width isn't thin.
     }
     return INT_MAX;
 }

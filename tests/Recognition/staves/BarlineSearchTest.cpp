@@ -40,6 +40,27 @@ TEST(BarlineSearch, FindsTheLinesThatCloseASystemOrASectionWhenOnlyTheyStopAtIts
                                              BarlineStyle::Single, BarlineStyle::Final));
 }
 
+TEST(BarlineSearch, AThickLineThatIsWornOnOneStaffStillClosesItsRepeat)
+{
+    DrawnPage page(1800, 700);
+    for (const auto& [top, width] : {std::pair(200, 10), {400, 8}}) {
+        page.Staff(100, 1700, top);
+        for (const int y : {top + 30, top + 50})
+            page.Fill({1670, y - 3, 1676, y + 3});
+        for (const int x : {100, 600, 1100, 1681})
+            page.Fill({x, top - 1, x + 5, top + 81});
+        page.Fill({1691, top - 1, 1691 + width, top + 81});
+    }
+    page.Fill({100, 199, 105, 481});
+    const CRunLengthImage& image = page.Runs();
+    StaffTable table = FindSystems(image);
+    PageBarlines strokes = FindBarlines(image, table);
+    std::vector<BarlineStyle> styles;
+    for (const TypedBarline& barline : TypeSystemBarlines(table, image.Scale(), strokes.onStaves))
+        styles.push_back(barline.style);
+    EXPECT_THAT(styles, testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Single, BarlineStyle::EndRepeat));
+}
+
 /// The thick line begins closer behind the thin one than the lines of two staves may lie apart.
 TEST(BarlineSearch, FindsBothLinesThatCloseTheRepeatOfAQuartet)
 {
