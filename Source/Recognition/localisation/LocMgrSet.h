@@ -195,7 +195,8 @@ public:
     bool LiesInChordName(const CRect& glyph) const;       ///< as a part of it
     bool LiesInTextBesideStaff(const CRect& glyph) const; ///< as one letter or digit of several
     bool LiesInSungWord(CPoint point) const;
-    void DropAccentsOnBows();                    ///< An up-bow of the next staff looks like an accent below.
+    bool NamesBassButtons(const LineResult& line) const; ///< those of an accordion, under a staff
+    void DropAccentsOnBows();                            ///< An up-bow of the next staff looks like an accent below.
     void DropMarksInText();                      ///< The foot of a 2 looks like a tenuto, an A like a strong accent.
     void DropDynamicsInWords();                  ///< and trills: many letters look like them
     void DropWordsOfSigns();                     ///< The engine reads letters into marks, stems and ledger lines, too.

@@ -172,6 +172,15 @@ bool StandsAboveStaff(const CLocMgrSet& set, const CRect& word)
     return staff != nullptr && word.bottom <= staff->context.LinesAt(word.Center().x).OuterTop();
 }
 
+bool IsRowOfBassButtons(const CLocMgrSet& set, const LineResult& line)
+{
+    const auto standsBelowStaff = [&](const SymbolResult& word) {
+        const StaffLocData* const staff = set.NearestStaff(word.rect);
+        return staff != nullptr && word.rect.top >= staff->context.LinesAt(word.rect.Center().x).OuterBottom();
+    };
+    return ReadsLikeBassButtons(line) && std::all_of(line.begin(), line.end(), standsBelowStaff);
+}
+
 } // namespace
 
 void CLocMgrSet::ReadText()
@@ -255,6 +264,24 @@ bool CLocMgrSet::LiesInSungWord(CPoint point) const
     });
 }
 
+/// A page names several kinds of chords. The numbers of septuplets and what is read from mordents are of one kind.
+bool CLocMgrSet::NamesBassButtons(const LineResult& line) const
+{
+    if (!IsRowOfBassButtons(*this, line))
+        return false;
+    int majors = 0, minors = 0, sevenths = 0;
+    for (const LineResult& row : TextLines()) {
+        if (!IsRowOfBassButtons(*this, row))
+            continue;
+        for (const SymbolResult& word : row) {
+            majors += word.Recognized.FindAnyOf("M") >= 0;
+            minors += word.Recognized.FindAnyOf("m") >= 0;
+            sevenths += word.Recognized.FindAnyOf("7") >= 0;
+        }
+    }
+    return (majors > 1) + (minors > 1) + (sevenths > 1) > 1;
+}
+
 void CLocMgrSet::DropMarksInText()
 {
     std::vector<CRect> texts, letters; // the letters of dynamics have no dots, and their "m" looks like a mordent
@@ -276,8 +303,9 @@ void CLocMgrSet::DropMarksInText()
     for (const LineResult& line : TextLines()) {
         AddPhrases(line, texts);
         const bool areChords = AreSurelyChords(line);
+        const bool areButtons = NamesBassButtons(line);
         for (const SymbolResult& word : line)
-            if (IsLikeChordName(word.Recognized) ||
+            if (areButtons || IsLikeChordName(word.Recognized) ||
                 ((areChords || (hasChords && word.Recognized != "A")) && IsChordName(word.Recognized)))
                 texts.push_back(word.rect);
     }
@@ -353,12 +381,13 @@ void CLocMgrSet::DropDynamicsInWords()
         const bool isSung = ReadsLikeVerse(line) && 2 * misread <= int(line.size());
         const bool isSurelyText = isSung || AreSurelyChords(line);
         const bool isOfTitle = IsLineOfTitle(line);
+        const bool areButtons = NamesBassButtons(line);
         for (size_t i = 0; i < line.size(); ++i) {
             const SymbolResult& word = line[i];
             const int letters = CountLettersWithAccented(word.Recognized);
             const bool isChord = hasChords && word.Recognized.FindAnyOf("ABCDEFGc") == 0 &&
                                  IsChordName(word.Recognized) && StandsAboveStaff(*this, word.rect);
-            const bool isSign = isChord || isOfTitle || IsInitial(line, i);
+            const bool isSign = isChord || isOfTitle || areButtons || IsInitial(line, i);
             const bool isSureWord = isSign || (isSurelyText && (letters > 1 || IsChordName(word.Recognized)) &&
                                                LookupExpression(word.Recognized) == nullptr);
             const bool isLong = letters >= ShortestKnownWord;

@@ -106,7 +106,15 @@ bool ReadsLikeChords(const LineResult& words)
     // Of a bar, or of a metronome
     const bool hasNumber = !words.empty() && words[0].Recognized.LeadingRunIn("0123456789-=") == words[0].Recognized;
     const int others = int(words.size()) - hasNumber;
-    return std::count_if(words.begin(), words.end(), isName) > others / 2;
+    if (std::count_if(words.begin(), words.end(), isName) > others / 2)
+        return true;
+    // Between the numbers of endings and pieces of their brackets, nothing but longer names reads like two of them.
+    const auto isLongName = [](const SymbolResult& word) {
+        return word.Recognized.GetLength() > 1 && IsChordName(word.Recognized);
+    };
+    const auto hasLetter = [](const SymbolResult& word) { return CountLetters(word.Recognized) > 0; };
+    const auto longNames = std::count_if(words.begin(), words.end(), isLongName);
+    return longNames > 1 && longNames == std::count_if(words.begin(), words.end(), hasLetter);
 }
 
 bool ReadsLikeFigures(const LineResult& words)
@@ -137,6 +145,26 @@ bool ReadsLikeGermanChords(const LineResult& words)
            std::any_of(words.begin(), words.end(), hasRootH);
 }
 
+bool ReadsLikeBassButtons(const LineResult& words)
+{
+    constexpr std::string_view Buttons = "Mm7d"; // major, minor, seventh, diminished
+    int sure = 0, basses = 0;
+    for (const SymbolResult& word : words) {
+        std::string_view text(word.Recognized);
+        if (CountLettersAndDigits(word.Recognized) == 0)
+            continue;
+        const bool hasBass = std::string_view("ABCDEFG").find(text[0]) != text.npos;
+        if (hasBass)
+            text.remove_prefix(text.size() > 1 && std::string_view("%#").find(text[1]) != text.npos ? 2 : 1);
+        if (text.find_first_not_of(Buttons) != text.npos)
+            return false;
+        // "Gm" and "C7" may be chords, "Gmm" and "C77" are none.
+        const bool isSure = !hasBass || (text.size() > 1 && text[0] == text[1]);
+        (isSure ? sure : basses) += 1;
+    }
+    return sure > 0 && sure >= basses;
+}
+
 int CountSingable(const SymbolList& pieces)
 {
     int singable = 0, syllables = 0;
@@ -160,7 +188,11 @@ bool HoldsSyllables(const SymbolList& pieces)
     int held = 0;
     for (size_t i = 0; i < pieces.size(); ++i)
         held += IsSingable(pieces, i) && IsExtenderAt(pieces, i + 1);
-    return held > 0 && CountSingable(pieces) > 1;
+    // The stems of low notes, with their ledger lines, read "I_ I_".
+    const auto isMoreThanStroke = [](const SymbolResult& piece) {
+        return CountLetters(piece.Recognized) > 0 && piece.Recognized != "I" && piece.Recognized != "l";
+    };
+    return held > 0 && CountSingable(pieces) > 1 && std::any_of(pieces.begin(), pieces.end(), isMoreThanStroke);
 }
 
 bool ReadsLikeDirections(const LineResult& words)

@@ -22,6 +22,10 @@ bool ReadsLikeFigures(const LineResult& words);
 /// German names, such as "G e H7 a": an H is our B, and a small letter says minor.
 bool ReadsLikeGermanChords(const LineResult& words);
 
+/// What stands under the left hand of an accordion and names the button of each chord: "M M 7 m". The bass may stand
+/// before it, as in "F M M" or "FMM".
+bool ReadsLikeBassButtons(const LineResult& words);
+
 /// Of the syllables, hyphens and extenders of a line, those that somebody could sing; 0 unless most are such.
 int CountSingable(const SymbolList& pieces);
 bool HasHyphenBetweenSyllables(const SymbolList& pieces);

@@ -142,8 +142,9 @@ bool COcrInterpreter::IsNumberOfBar(const LineResult& line, const SymbolResult& 
            symbols.StandsAtStartOfStaff(staff->staffIndex, word.rect);
 }
 
-/// Each stands at its own note, and no score has an element for them.
-void COcrInterpreter::AddFigures(const Line& line)
+/// Each stands at its own note, as do the buttons of an accordion, and no score has an element for them.
+/// @param widestGap in one of them, in heights of its letters
+void COcrInterpreter::AddFigures(const Line& line, int widestGap)
 {
     const auto add = [&](const Phrase& figures) {
         if (!SetCursorToStaffAbove(OnMarksStaff, line))
@@ -154,7 +155,7 @@ void COcrInterpreter::AddFigures(const Line& line)
     for (const SymbolResult& word : line.words) {
         if (CountLettersAndDigits(word.Recognized) == 0 || symbols.longSymbols.FindUsableTupletAt(word.rect) != nullptr)
             continue;
-        if (!figures.text.IsEmpty() && word.rect.left - figures.box.right > word.rect.Height())
+        if (!figures.text.IsEmpty() && word.rect.left - figures.box.right > widestGap * word.rect.Height())
             add(std::exchange(figures, {}));
         figures.Add(word);
     }
@@ -165,7 +166,9 @@ void COcrInterpreter::AddFigures(const Line& line)
 void COcrInterpreter::InterpretLine(const Line& line)
 {
     if (symbols.fingerings.GetCount() == 0 && ReadsLikeFigures(line.words))
-        return AddFigures(line);
+        return AddFigures(line, 1);
+    if (symbols.NamesBassButtons(line.words))
+        return AddFigures(line, 0);
     const bool hasChords = chordCount >= FewestChordsOnPage && InterpretChordSymbols(line);
     const bool isSung = IsSung(line);
     if (!hasChords)

@@ -42,7 +42,7 @@ private:
     // OcrInterpreter.cpp
     bool IsNumberOfBar(const LineResult& line, const SymbolResult& word) const;
     void InterpretLine(const Line& line);
-    void AddFigures(const Line& line);
+    void AddFigures(const Line& line, int widestGap);
     bool BelongTogether(const SymbolResult& left, const SymbolResult& right, int widestGap) const;
     bool IsCloseToStaff(const SymbolResult& word) const;
     bool IsNumberOfMovement(const Phrase& phrase) const;

@@ -128,8 +128,9 @@ std::optional<CRect> FrameAround(const CRunLengthImage& image, const SymbolResul
     frame.bottom += bottom;
     // A "B" has strokes on all sides, too, but round corners.
     const auto hasCorner = [&](int y) { return image.BlackCount(CRect(frame.right - 2, y, frame.right, y + 2)) > 0; };
+    // A piece of a barline is black on all sides as well, but too narrow to hold a letter.
     const bool isFrame = right >= -1 && top > -ThickestFrame && bottom > -ThickestFrame && hasCorner(frame.top) &&
-                         hasCorner(frame.bottom - 2);
+                         hasCorner(frame.bottom - 2) && 2 * frame.Width() >= frame.Height();
     return isFrame ? std::optional(frame) : std::nullopt;
 }
 

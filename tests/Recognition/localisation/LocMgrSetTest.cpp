@@ -109,6 +109,23 @@ TEST_F(LocMgrSet, TakesTheLettersOfChordNamesForNoMarks)
     }
 }
 
+TEST_F(LocMgrSet, TakesTheLettersUnderAnAccordionsBassForNoMarks)
+{
+    const int y = set.StaffData(0).context.LinesAt(200).OuterBottom() + 10;
+    const CRect letter(200, y, 220, y + 20);
+    // A row of one kind may be something else that was read as letters.
+    for (const auto& [other, stays] : {std::pair("7", false), {"M", true}, {"Ma", true}}) {
+        ReadingOcr reader({{Word(letter, "M"), Word({300, y, 320, y + 20}, "M"), Word({400, y, 420, y + 20}, other),
+                            Word({500, y, 520, y + 20}, other)}});
+        set.textEngine = &reader;
+        CLocStem& stem = set.StaffData(0).stems.emplace_back();
+        stem.marks = NoteMark::StrongAccentBelow;
+        stem.markRects[MarkIndex(NoteMark::StrongAccentBelow)] = letter;
+        set.DropMarksInText();
+        EXPECT_EQ(stem.marks != 0, stays) << other;
+    }
+}
+
 TEST_F(LocMgrSet, TakesAnUpBowOfTheNextStaffForNoAccentBelow)
 {
     for (const auto& [top, stays] :

@@ -334,6 +334,37 @@ TEST_F(Interpreter, ABoldLetterOverABarlineIsNoChord)
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 A", "1.2 B"));
 }
 
+TEST_F(Interpreter, ChordsBetweenTheNumbersOfEndingsAreChords)
+{
+    Print(140, "1 Fm | - | 2 | F#m");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.chords, ElementsAre("1.1 Fm", "1.1 F#m"));
+}
+
+TEST_F(Interpreter, APieceOfABarlineIsNoLetterInAFrame)
+{
+    Print(140, "C | G7 | Am | F | Dm | G7");
+    Print(600, "dolce | | | l | | | !");
+    for (const size_t word : {1, 2}) {
+        CRect& piece = lines.back()[word].rect;
+        piece = {piece.left, 590, piece.left + 10, 640};
+        page.Fill({piece.left - 2, 590, piece.right + 2, 640});
+    }
+    page.Runs();
+
+    EXPECT_THAT(Interpret().texts, ElementsAre("1.1 dolce"));
+}
+
+TEST_F(Interpreter, EachButtonUnderTheBassOfAnAccordionIsATextOfItsOwn)
+{
+    Print(1320, "F | M | M | C | 7 | 7 | Gmm | -");
+    ReadingOcr reader(lines);
+    set.textEngine = &reader;
+
+    EXPECT_THAT(Interpret().texts, ElementsAre("2.1 F", "2.1 M", "2.1 M", "2.1 C", "2.2 7", "2.2 7", "2.2 Gmm"));
+}
+
 TEST_F(Interpreter, NoOtherSignTakesThePlaceOfAChordThatIsSure)
 {
     Print(140, "C | E% | G | F | Em");
@@ -911,6 +942,18 @@ TEST(LineKinds, ARowOfOpenHeadsThatReadsLikeLettersIsNoVerse)
     };
     EXPECT_FALSE(isVerse({"e-", "e-", "e-", "e-"}));
     EXPECT_TRUE(isVerse({"E", "-", "ter", "-", "nal"}));
+}
+
+TEST(LineKinds, StemsWithLedgerLinesAreNoHeldSyllables)
+{
+    const auto isHeld = [](std::vector<const char*> pieces) {
+        SymbolList syllables;
+        for (const char* piece : pieces)
+            syllables.push_back(Word({}, piece));
+        return HoldsSyllables(syllables);
+    };
+    EXPECT_FALSE(isHeld({"I", "_", "I", "_"}));
+    EXPECT_TRUE(isHeld({"I", "_", "love", "_"}));
 }
 
 TEST_F(Interpreter, DirectionsAndScrapsAreNoLyrics)
