@@ -1,6 +1,7 @@
 #include "App/FullDisk.h"
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "ImageEditor/Pdf/PdfConversion.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Drawing/PagePrinter.h"
 #include "UI/EditingTest.h"
 #include "UI/ScoreView/EMFSplitter.h"
@@ -131,19 +132,26 @@ TEST_F(PrintingTest, APdfHasThePagesWhateverTheScreenShows)
     EXPECT_EQ(messages.size(), 1);
 }
 
-TEST_F(PrintingTest, AScannedPageIsCentredOnlyOnPaperThatHoldsItsMusic)
+TEST_F(PrintingTest, AScannedPageIsCentredOnlyOnPaperThatHoldsItsMusicAndTitle)
 {
-    for (const auto& [margin, points] : {std::pair(9144, "612 x 792"), {3000, "595 x 842"}}) {
+    const auto savesOnPaper = [this](const char* name, int32_t topMargin, int32_t bottomMargin) {
         PageFormat scanned;
         scanned.SetPaper(PageFormat::A4, PageFormat::Portrait);
-        scanned.topMargin = scanned.bottomMargin = margin;
+        scanned.topMargin = topMargin;
+        scanned.bottomMargin = bottomMargin;
         DocumentPageSetup& setup = Bars().GetPart().pageSetup;
         setup.mode = DocumentPageSetup::FromRecognition;
         setup.pages = {scanned};
         ShowScore();
-        const CString pdf = SavePdf((std::to_string(margin) + ".pdf").c_str());
-        EXPECT_THAT(Output("pdfinfo", {pdf.ToQString()}), ContainsRegex(points));
-    }
+        return Output("pdfinfo", {SavePdf(name).ToQString()});
+    };
+    EXPECT_THAT(savesOnPaper("wide.pdf", 9144, 9144), ContainsRegex("612 x 792"));
+    EXPECT_THAT(savesOnPaper("narrow.pdf", 3000, 3000), ContainsRegex("595 x 842"));
+    EXPECT_THAT(savesOnPaper("low.pdf", 27000, 9144), ContainsRegex("612 x 792"));
+    CTextChunk& title = *CTextChunk::Insert(Edit(), Measure(0, 1), PositionOf({0, 1, 1.2}));
+    title.SetTextDataWithUndo(Edit(), {"Minuet", CETextStyleMgr::PartNameStyle});
+    title.SetPitchWithUndo(Edit(), HeightAt(8 + 2 * 20000 / LineOf(0, 0).GetStaffSpace()));
+    EXPECT_THAT(savesOnPaper("titled.pdf", 27000, 9144), ContainsRegex("595 x 842"));
 }
 
 TEST_F(PrintingTest, ThePrinterGetsTheSamePages)

@@ -1,5 +1,6 @@
 #include "UI/ScoreView/PaperLayout.h"
 
+#include "Score/Edits/PageTexts.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Document/DialogDocumentPageSetup.h"
@@ -18,11 +19,23 @@ int32_t NarrowestMargin(const PageFormat& page)
     return std::min({page.leftMargin, page.topMargin, page.rightMargin, page.bottomMargin});
 }
 
-bool WouldCutOffMusic(const DocumentPageSetup& own, const DocumentPageSetup& centred)
+/// Titles stand above the music, in its margin.
+int32_t FindRoomAboveHead(const ScorePage& page)
 {
-    for (int page = 0; page < int(own.pages.size()); ++page) {
-        const int32_t needed = std::min(LeastMargin, NarrowestMargin(own.GetPageFormat(page)));
-        if (NarrowestMargin(centred.GetPageFormat(page)) < needed)
+    int32_t room = page.GetFormat().topMargin;
+    for (const PlacedText& placed : FindHead(page))
+        room = std::min(room, placed.box.top);
+    return room;
+}
+
+bool WouldCutOffMusic(const CPart& part, const DocumentPageSetup& centred)
+{
+    for (const auto& page : part.GetPages()) {
+        const PageFormat& own = page->GetFormat();
+        const PageFormat other = centred.GetPageFormat(page->GetIndex());
+        const int32_t room = FindRoomAboveHead(*page);
+        if (NarrowestMargin(other) < std::min(LeastMargin, NarrowestMargin(own)) ||
+            room + other.topMargin - own.topMargin < std::min(LeastMargin, room))
             return true;
     }
     return false;
@@ -33,17 +46,19 @@ bool WouldCutOffMusic(const DocumentPageSetup& own, const DocumentPageSetup& cen
 PaperLayout::PaperLayout(CScore& score)
     : score(score), viewMode(score.GetViewMode()), showedHidden(score.ShowsHiddenElements())
 {
+    score.ShowHiddenElements(false);
+    score.SetViewMode(CScore::VerticalView);
     const bool centres = ProgramSettings().GetPageBool(app_setting::CenterMusicOnPage);
     for (const auto& part : score.GetParts()) {
         if (!centres || part->pageSetup.mode != DocumentPageSetup::FromRecognition)
             continue;
         DocumentPageSetup centred = part->pageSetup;
         CDialogDocumentPageSetup::ConvertToCenterOnPage(centred);
-        if (!WouldCutOffMusic(part->pageSetup, centred))
+        if (!WouldCutOffMusic(*part, centred))
             ownSetups.emplace_back(part.get(), std::exchange(part->pageSetup, centred));
     }
-    score.ShowHiddenElements(false);
-    score.SetViewMode(CScore::VerticalView);
+    if (!ownSetups.empty())
+        score.RelayoutParts();
 }
 
 PaperLayout::~PaperLayout()
