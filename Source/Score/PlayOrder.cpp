@@ -45,8 +45,12 @@ bool ChangesMetre(const CSystem& bar)
 /// A trio has its metre from the minuet. Tempos and titles do not count: they go when somebody deletes the first bar.
 bool BeginsWithMetre(const CSystem& bar)
 {
-    const CSystem* next = bar.GetNextSystem(); // in front of which somebody has put a bar
-    return ChangesMetre(bar) || (next != nullptr && ChangesMetre(*next));
+    if (ChangesMetre(bar))
+        return true;
+    // Somebody may have put a bar in front of it. A last ending and a bar up to a "Fine" belong to what was before.
+    const CSystem* next = bar.GetNextSystem();
+    return next != nullptr && ChangesMetre(*next) && bar.GetStartBarline()->GetStartingEndings() == 0 &&
+           !next->GetStartBarline()->HasJump(Jump::Fine);
 }
 
 bool IsFinal(const CBarlineChunk& barline)

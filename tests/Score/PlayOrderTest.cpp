@@ -162,11 +162,14 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         // Movements
         {"A B || 3/4 C D dc || 2/4 E F dc", "ABCDCDEFEF"},
         {"A || 3/4 B fine || C || D dcFine || 2/4 E :| F", "ABCDBEEF"},
-        {"A :| 3/4 B fine :| 3/4 C dcFine 2/4 D", "AABBCBBD"}, // a trio that states its metre again
-        {"A || 3/4 B fine || 2/4 C dcFine 4/4 D", "ABCBD"},    // a trio in a metre of its own
-        {"A toCoda B dcCoda || 3/4 coda C", "ABAC"},           // no movement, but a coda
-        {"A || B 3/4 C fine D dcFine 2/4 E", "ABCDBCE"},       // with a bar put in front of its metre
-        {"A :| 3/4 B dc", "AABAAB"},                           // nor is this one
+        {"A :| 3/4 B fine :| 3/4 C dcFine 2/4 D", "AABBCBBD"},      // a trio that states its metre again
+        {"A || 3/4 B fine || 2/4 C dcFine 4/4 D", "ABCBD"},         // a trio in a metre of its own
+        {"A toCoda B dcCoda || 3/4 coda C", "ABAC"},                // no movement, but a coda
+        {"A || B 3/4 C fine D dcFine 2/4 E", "ABCDBCE"},            // with a bar put in front of its metre
+        {"A :| 3/4 B dc", "AABAAB"},                                // nor is this one
+        {"A |: B [1 C :| [2 D ] fine 3/4 E dcFine", "ABCBDEABCBD"}, // nor is a last ending
+        {"A |: B [1 C :| [2 D ] 3/4 E fine F dcFine", "ABCBDEFABCBDE"},
+        {"A :| B fine 3/4 C dcFine", "AABCAAB"},
         // Movements in the metre of the one before
         {"A B || C D :| E || F", "ABCDCDEF"},
         {"A :| B || C D :|", "AABCDCD"},
