@@ -631,9 +631,11 @@ TEST_F(PropertiesToolTest, ADrumMapIsDrawnPlayedAndKeptAsATemplate)
 
     EditingTest::SetUp();
     RunOnStaff(StaffProperties, 1, {Enter({{"check4", true}, {"combo2", Text("1-line percussion")}}), Ok()});
+    RunOnStaff(StaffProperties, 0, {Enter({{"check4", true}, {"combo2", Text("5-line percussion")}}), Ok()});
     RunOnStaff(PercussionMap, 0,
                {Click("pushButton2"), Enter({{"templateCombo", Text("Rock Kit")}}), Ok(), isNamed("Rock Kit"), Ok()});
     EXPECT_TRUE(Measure(1, 0).GetStaff().GetDrumSetMap() == drawn);
+    EXPECT_EQ(Measure(1, 0).GetVisibleLineCount(), 1); // and not those of the staff whose map was shown
 }
 
 TEST_F(PropertiesToolTest, AStaffBecomesATablatureWithItsOwnTuning)

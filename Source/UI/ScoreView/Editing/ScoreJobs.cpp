@@ -168,21 +168,29 @@ bool ApplyStaffChanges(ScoreContext& context, CStaff& clicked, const StaffChange
     return RunJob(context, undo::StaffProperties, stages);
 }
 
-bool ApplyPercussionMap(ScoreContext& context, const CStaff& model, const DrumSetMap& map)
+/// Of the sets for each number of lines, those that the user has left alone stay as the staff has them.
+static void TakeChangedSets(DrumSetMap& own, const DrumSetMap& before, const DrumSetMap& after)
 {
-    CEditTransaction& transaction = context.GetTransaction();
-    const CMeasure& first = *model.GetMeasure(0);
-    const StaffLines lines = {first.GetLineCount(), first.GetBottomLinePosition(),
-                              uint32_t(first.GetParam(CMeasure::HiddenLines))};
+    for (int lineCount = 1; lineCount <= DrumSetMap::SetCount; ++lineCount) {
+        bool hasChanged = false;
+        for (int32_t position = DrumSetMap::FirstPosition; position <= DrumSetMap::LastPosition; ++position)
+            hasChanged |= after.KeyForPosition(lineCount, position) != before.KeyForPosition(lineCount, position);
+        for (int32_t position = DrumSetMap::FirstPosition; position <= DrumSetMap::LastPosition && hasChanged;
+             ++position)
+            own.SetKey(lineCount, position, after.KeyForPosition(lineCount, position));
+    }
+}
+
+bool ApplyPercussionMap(ScoreContext& context, const DrumSetMap& before, const DrumSetMap& after)
+{
     Stages stages;
-    for (const auto& staff : model.GetManager().GetStaves()) {
+    for (const auto& staff : context.GetActivePart().GetSystemManager().GetStaves()) {
         if (!staff->IsPercussion())
             continue;
-        stages.push_back([&, drums = staff.get()] {
-            if (drums->GetMeasure(0)->GetVisibleLineCount() != first.GetVisibleLineCount())
-                SetLines(transaction, *drums, lines, 0, drums->GetManager().GetSystemCount() - 1);
-            drums->SetDrumSetWithUndo(transaction, map);
-        });
+        DrumSetMap map = staff->GetDrumSetMap();
+        TakeChangedSets(map, before, after);
+        stages.push_back(
+            [&context, map, drums = staff.get()] { drums->SetDrumSetWithUndo(context.GetTransaction(), map); });
     }
     return RunJob(context, undo::StaffProperties, stages);
 }

@@ -19,8 +19,8 @@ class ScoreContext;
 bool RunJob(ScoreContext& context, TextId name, const std::vector<std::function<void()>>& stages);
 
 bool ApplyStaffChanges(ScoreContext& context, CStaff& clicked, const StaffChanges& wanted);
-/// All percussion staves of the part get the map, and the lines of the one that it was drawn for.
-bool ApplyPercussionMap(ScoreContext& context, const CStaff& model, const DrumSetMap& map);
+/// All percussion staves of the current part get what has changed in the map. Each keeps its lines.
+bool ApplyPercussionMap(ScoreContext& context, const DrumSetMap& before, const DrumSetMap& after);
 bool ApplyPageSetup(ScoreContext& context, const DocumentPageSetup& setup, const CPart* onlyPart); ///< Null for all.
 bool ApplyFormat(ScoreContext& context, const ScoreFormat& format); ///< To the current part.
 

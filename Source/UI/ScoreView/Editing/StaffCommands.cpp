@@ -35,8 +35,8 @@ void EditPercussionMap(ScoreContext& context)
     CDrumSetDlg dialog;
     dialog.map = staff->GetDrumSetMap();
     dialog.currentSet = staff->GetMeasure(0)->GetVisibleLineCount();
-    if (dialog.RunModal() == answer::Ok)
-        ApplyPercussionMap(context, *staff, dialog.map);
+    if (dialog.RunModal() == answer::Ok && dialog.map != staff->GetDrumSetMap())
+        ApplyPercussionMap(context, staff->GetDrumSetMap(), dialog.map);
 }
 
 /// Of the staff where the menu was opened.
