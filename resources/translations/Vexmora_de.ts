@@ -13251,6 +13251,10 @@ In diesem Format speichern?</translation>
         <translation>Leere Takte, die darin aufgehen: %1</translation>
     </message>
     <message>
+        <source>There are notes in this measure</source>
+        <translation>In diesem Takt stehen Noten</translation>
+    </message>
+    <message>
         <source>Empty measures that it takes in: up to %1</source>
         <translation>Leere Takte, die darin aufgehen: bis zu %1</translation>
     </message>

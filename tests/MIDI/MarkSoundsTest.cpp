@@ -319,6 +319,12 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsTemposAndVelocities)
          },
          status::NoteOn, "0:85 96:106 120:110 240:85 480:85 600:85 840:85"},
         {"hairpin", hairpin, status::NoteOn, "0:85 120:40 240:60 480:100 600:120 840:85"},
+        {"a hairpin to a new mark",
+         [&] {
+             hairpin();
+             InsertDynamic(edit, Measure(0, 1), CDynaSymbolChunk::Ff, Stem(4).GetPosition());
+         },
+         status::NoteOn, "0:85 120:40 240:60 480:100 600:100 840:100"},
         {"an accent under a hairpin", [&] { hairpin(), Mark(2, Kind::Accent); }, status::NoteOn,
          "0:85 120:40 240:69 480:100 600:120 840:85"},
         {"staccato with accent",

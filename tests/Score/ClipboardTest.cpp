@@ -288,6 +288,21 @@ TEST_F(ClipboardTest, LinesGoOnOverTheEdgesOfAReplacedMeasure)
                {"it ends at the barline without one", copyOver(4, false), expectSlur("1+0 1+2")}});
 }
 
+TEST_F(ClipboardTest, NothingIsLeftOfAHairpinThatOnlyLedToTheBar)
+{
+    for (const RecordTag tag : {tags::Hairpin, tags::Crescendo})
+        CLongChunkData::CreateWithUndo(edit, tag, 1, Before({0, 1, 0}), After({0, 2, 0}));
+    Measure(0, 2).SelectMeasure();
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.PasteMeasures(Measure(0, 4), edit, true);
+    EXPECT_EQ(Staff(0).GetSpanners().size(), 2U);
+
+    Part().DeselectAll();
+    Measure(0, 1).SelectMeasure();
+    Part().DeleteSelection(edit);
+    EXPECT_TRUE(Staff(0).GetSpanners().empty());
+}
+
 TEST_F(ClipboardTest, ALineFromTheBarlineComesWithABarWhoseClefIsNotNeeded)
 {
     for (const int bar : {2, 3})

@@ -1141,6 +1141,15 @@ TEST_F(InsertToolTest, TheFirstMeasureHasNothingToRepeat)
     EXPECT_TRUE(History().UndoCount() == steps && !Measure(0, 0).RepeatsLast());
 }
 
+TEST_F(InsertToolTest, ALongRestTakesNoNotesAway)
+{
+    AddNote({0, 1, 0, 3});
+    ShowScore();
+    const size_t steps = History().UndoCount();
+    Put({PaletteMultiMeasureRest}, PointOf({0, 1, 2, 4}));
+    EXPECT_TRUE(History().UndoCount() == steps && Bars().GetSystem(1)->GetMultiRestCount() == 0);
+}
+
 TEST_F(InsertToolTest, AStemTurnsBackWhenTheOtherVoiceGoes)
 {
     Put({PaletteNoteQuarter}, PointOf({0, 3, 0.5, 4}));

@@ -34,7 +34,7 @@ std::optional<int32_t> VelocityBeforeHairpin(const CNoteBaseChunk& head, int32_t
 {
     for (const CLongChunkData* spanner : head.GetStem()->GetSpanners()) {
         const auto* line = dynamic_cast<const CRelativeDynamicChunkData*>(spanner);
-        if (line == nullptr || line->GetBeginVelocity() == line->GetEndVelocity())
+        if (line == nullptr || line->GetBeginVelocity() == line->GetEndVelocity() || !line->Shapes(*head.GetStem()))
             continue;
         if (line->GetFirstNote() != &head)
             return std::nullopt;

@@ -93,7 +93,7 @@ void CMidiCrescendo::Play(CMidiNote& note)
 {
     const int32_t first = line.GetBeginVelocity();
     const int32_t last = line.GetEndVelocity();
-    if (first == last)
+    if (first == last || !line.Shapes(*note.GetNoteChunk()->GetStem()))
         return;
     const int32_t start = StartTimeOf(*line.GetCovered().front());
     const int32_t length = StartTimeOf(*line.GetCovered().back()) - start;

@@ -68,7 +68,7 @@ int32_t ShownVelocity(const CVerticalEventChunk& event)
     for (const CDurationChunk* voice = nullptr; (voice = event.NextVoiceChunk(voice)) != nullptr;) {
         for (const CLongChunkData* spanner : voice->GetSpanners()) {
             const auto* change = dynamic_cast<const CRelativeDynamicChunkData*>(spanner);
-            if (change == nullptr || change->GetBeginPermill() == change->GetEndPermill())
+            if (change == nullptr || change->GetBeginPermill() == change->GetEndPermill() || !change->Shapes(*voice))
                 continue;
             const CVerticalEventChunk& first = *change->GetCovered().front()->GetVerticalEvent();
             const CVerticalEventChunk& last = *change->GetCovered().back()->GetVerticalEvent();

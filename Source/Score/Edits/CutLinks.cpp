@@ -129,6 +129,16 @@ bool LastsToBarline(const CLongChunkData& spanner)
            spanner.tag == tags::PedalLine;
 }
 
+bool OnlyLedToNote(const CLongChunkData& rest)
+{
+    const CLongChunkEnd *start = rest.GetStartMarker(), *end = rest.GetEndMarker();
+    const bool isHairpin = rest.tag == tags::Hairpin || rest.tag == tags::Crescendo;
+    if (!isHairpin || start == nullptr || end == nullptr || start->GetMeasure() != end->GetMeasure())
+        return false;
+    const CVerticalEventChunk* first = start->GetMeasure()->GetNextMainEvent(start);
+    return first != nullptr && end->GetPosition() <= first->GetPosition() + 1;
+}
+
 void ShortenSpanners(CEditTransaction& transaction, const CMeasure& measure)
 {
     std::vector<CLongChunkData*> spanners; // Their pieces are made anew when an end moves.
@@ -147,6 +157,10 @@ void ShortenSpanners(CEditTransaction& transaction, const CMeasure& measure)
             const CMeasureChunk* first =
                 spanner->tag == tags::PedalLine ? nullptr : next.FindChunkByTag(tags::VerticalEvent);
             start.MoveToMeasure(transaction, next, first == nullptr ? 0 : first->GetPosition() - 1);
+            if (OnlyLedToNote(*spanner)) {
+                spanner->DeleteWithUndo(transaction);
+                continue;
+            }
         }
         else if (end.GetMeasure() == &measure) {
             CMeasure& previous = *measure.GetPrevSystemMeasure();

@@ -20,6 +20,9 @@ void CutLinksWithUndo(CEditTransaction& transaction, const ScoreObjectList& goin
 /// over the others that they cover, and so do tuplets: the notes that stay keep their lengths.
 void ShortenSpanners(CEditTransaction& transaction, const CMeasure& measure);
 
+/// Whether nothing else is left of a hairpin or "cresc." whose start has been cut off.
+bool OnlyLedToNote(const CLongChunkData& rest);
+
 /// Whether it goes on while the last chord or rest under it lasts, and does not end with its head.
 bool LastsToBarline(const CLongChunkData& spanner);
 

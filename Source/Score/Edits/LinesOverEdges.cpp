@@ -6,6 +6,7 @@
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/LongPedalStepChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Edits/CutLinks.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -128,6 +129,16 @@ CutLines CutLinesToCopy(CEditTransaction& transaction, const CPart& copy)
         staff->FixEdgeSpanners(transaction);
     }
     return cuts;
+}
+
+void DropEndsOfHairpins(CEditTransaction& transaction, CScore& score, const CutLines& cuts, const PasteContext& context)
+{
+    for (const int32_t id : cuts.atStart) {
+        const auto pasted = context.pastedSpanners.find(id);
+        auto* rest = pasted == context.pastedSpanners.end() ? nullptr : pasted->second.Find<CLongChunkData>(score);
+        if (rest != nullptr && OnlyLedToNote(*rest))
+            rest->DeleteWithUndo(transaction);
+    }
 }
 
 LinesOverEdges::LinesOverEdges(const CSystemManager& bars, int first, int end) : score(*bars.GetPart().GetScore())

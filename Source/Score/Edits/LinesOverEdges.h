@@ -11,6 +11,7 @@ namespace vx {
 class CEditTransaction;
 class CLongChunkData;
 class CPart;
+class CScore;
 class CSystemManager;
 class PasteContext;
 
@@ -24,6 +25,10 @@ struct CutLines
 
 /// Cuts the spanners of a fresh copy to its music, and says which.
 CutLines CutLinesToCopy(CEditTransaction& transaction, const CPart& copy);
+
+/// Deletes what a paste has brought of hairpins that had no more than their end in the copy.
+void DropEndsOfHairpins(CEditTransaction& transaction, CScore& score, const CutLines& cuts,
+                        const PasteContext& context);
 
 /// The slurs, hairpins and other lines that lead over the edges of what a paste replaces, which cuts them there. When
 /// the copy brings the rest of such a line, the two become one again. A slur also goes on to a chord that has come in

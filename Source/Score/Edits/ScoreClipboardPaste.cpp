@@ -443,6 +443,7 @@ void ScoreClipboard::PasteStaves(
         ties.Renew(transaction);
         lines.Renew(transaction, cutLines, context);
     }
+    DropEndsOfHairpins(transaction, *bars.GetPart().GetScore(), cutLines, context);
     for (int index = first; index < std::min(first + barCount, end) && respaces; ++index)
         SpaceEditedBar(transaction, *bars.GetSystem(index));
     tables.DropUnusedTextStyles();
@@ -483,6 +484,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
         ties.Renew(transaction);
         lines.Renew(transaction, cutLines, context);
     }
+    DropEndsOfHairpins(transaction, *target.GetScore(), cutLines, context);
     if (pages)
         pages->Run();
     const int end = std::min(pastedEnd, target.GetSystemManager().GetSystemCount());

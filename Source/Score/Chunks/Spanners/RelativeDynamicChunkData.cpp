@@ -33,6 +33,13 @@ const CNoteBaseChunk* CRelativeDynamicChunkData::GetFirstNote() const
     return first == GetCovered().end() ? nullptr : (*first)->GetFirstNote();
 }
 
+bool CRelativeDynamicChunkData::Shapes(const CDurationChunk& covered) const
+{
+    const CDurationChunk &first = *GetCovered().front(), &last = *GetCovered().back();
+    return covered.GetVerticalEvent() != last.GetVerticalEvent() ||
+           covered.GetDynamicsSource() == first.GetDynamicsSource();
+}
+
 int32_t CRelativeDynamicChunkData::ScaleBaseVelocity(int32_t permill) const
 {
     constexpr int64_t LoudestVelocity = 127;

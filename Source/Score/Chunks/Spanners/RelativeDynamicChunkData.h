@@ -28,6 +28,9 @@ public:
     void SetBasePitch(int32_t newHeight) override { height = newHeight; }
 
     const CNoteBaseChunk* GetFirstNote() const; ///< null when it covers none
+    /// A chord that it leads to is as loud as a new mark there says: "ff" behind a crescendo. All others follow the
+    /// line.
+    bool Shapes(const CDurationChunk& covered) const;
     // The velocities at its ends are given in thousandths of that of its first note.
     int32_t GetBeginPermill() const { return beginPermill; }
     int32_t GetEndPermill() const { return endPermill; }

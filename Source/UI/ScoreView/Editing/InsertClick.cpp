@@ -701,7 +701,9 @@ private:
         CMeasure* measure = FindMeasureWithinLines();
         if (measure == nullptr)
             return;
-        if (tool == PaletteMultiMeasureRest)
+        if (tool == PaletteMultiMeasureRest && HasNotes(measure->GetSystem()))
+            Tell(QObject::tr("There are notes in this measure"));
+        else if (tool == PaletteMultiMeasureRest)
             Tell(QObject::tr("Empty measures that it takes in: %1")
                      .arg(PutLongRest(transaction, measure->GetSystem(), palette.customValues.measureCount)));
         else if (measure->GetSystem().GetIndex() == 0)
