@@ -1141,6 +1141,17 @@ TEST_F(InsertToolTest, TheFirstMeasureHasNothingToRepeat)
     EXPECT_TRUE(History().UndoCount() == steps && !Measure(0, 0).RepeatsLast());
 }
 
+TEST_F(InsertToolTest, TheStrokesOfATremoloKeepOffTheHeads)
+{
+    CStemChunk &low = AddNote({0, 3, 0, 0}), &high = AddNote({0, 3, 1, 4});
+    if (low.IsStemDown() == high.IsStemDown())
+        high.FlipStem(Edit());
+    ShowScore();
+    Put({PaletteTwoNoteTremolo3}, PointOf(low));
+    ASSERT_NE(low.GetTremoloData(), nullptr);
+    EXPECT_EQ(low.IsStemDown(), high.IsStemDown());
+}
+
 TEST_F(InsertToolTest, ALongRestTakesNoNotesAway)
 {
     AddNote({0, 1, 0, 3});

@@ -400,18 +400,21 @@ void TurnBeamsAwayFromLowerVoices(CEditTransaction& transaction, const CStaff& s
     }
 }
 
-void TurnStemsOfTremolos(CEditTransaction& transaction, const CStaff& staff)
+void TurnStemOfTremolo(CEditTransaction& transaction, const CLongTremoloChunkData& tremolo)
 {
     constexpr int32_t StemLength = 7; // steps
+    CStemChunk &first = *tremolo.GetFirstStem(), &second = *tremolo.GetSecondStem();
+    const CStemChunk &up = first.IsStemDown() ? second : first, &down = first.IsStemDown() ? first : second;
+    if (first.IsStemDown() != second.IsStemDown() &&
+        up.GetTopNotePosition() + StemLength > down.GetBottomNotePosition() - StemLength)
+        second.FlipStem(transaction);
+}
+
+void TurnStemsOfTremolos(CEditTransaction& transaction, const CStaff& staff)
+{
     for (const auto& spanner : staff.GetSpanners()) {
-        if (spanner->tag != tags::Tremolo || spanner->IsHidden())
-            continue;
-        const auto& tremolo = static_cast<const CLongTremoloChunkData&>(*spanner);
-        CStemChunk &first = *tremolo.GetFirstStem(), &second = *tremolo.GetSecondStem();
-        const CStemChunk &up = first.IsStemDown() ? second : first, &down = first.IsStemDown() ? first : second;
-        if (first.IsStemDown() != second.IsStemDown() &&
-            up.GetTopNotePosition() + StemLength > down.GetBottomNotePosition() - StemLength)
-            second.FlipStem(transaction);
+        if (spanner->tag == tags::Tremolo && !spanner->IsHidden())
+            TurnStemOfTremolo(transaction, static_cast<const CLongTremoloChunkData&>(*spanner));
     }
 }
 

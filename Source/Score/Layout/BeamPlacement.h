@@ -8,6 +8,7 @@
 namespace vx {
 
 class CBeamChunkData;
+class CLongTremoloChunkData;
 class CStaff;
 class CSystemManager;
 class StaffObstacles;
@@ -17,7 +18,8 @@ void TurnBeamsAwayFromLowerVoices(CEditTransaction& transaction, const CStaff& s
 
 /// The strokes of a tremolo lie at the ends of both stems. From the end of one that leads down to that of one that
 /// leads up they would cross the heads: the second one turns.
-void TurnStemsOfTremolos(CEditTransaction& transaction, const CStaff& staff);
+void TurnStemOfTremolo(CEditTransaction& transaction, const CLongTremoloChunkData& tremolo);
+void TurnStemsOfTremolos(CEditTransaction& transaction, const CStaff& staff); ///< of all that are shown
 
 /// Gives the beams of a staff their heights. One between two staves is level, near its own notes:
 /// it waits for CentreBeamsBetweenStaves. One that the sides name lies over or under the notes of both.

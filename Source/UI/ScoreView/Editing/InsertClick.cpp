@@ -27,6 +27,7 @@
 #include "Score/Edits/SungNotes.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
+#include "Score/Layout/BeamPlacement.h"
 #include "Score/Layout/HeightOnPage.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
@@ -620,6 +621,8 @@ private:
                     chord->GetBeam()->DeleteWithUndo(transaction);
             }
             tremolo = CLongTremoloChunkData::CreateWithUndo(transaction, *stem, *partner);
+            if (tremolo != nullptr)
+                TurnStemOfTremolo(transaction, *tremolo);
             AutoSpace(transaction, stem->GetMeasure()->GetSystem());
         }
         if (tremolo != nullptr)
