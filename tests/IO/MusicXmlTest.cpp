@@ -654,6 +654,20 @@ TEST_F(MusicXml, WhatIsReadIsWrittenAndReadAgain)
     }
 }
 
+TEST_F(MusicXml, AHairpinStopsBeforeTheMarkThatItLeadsTo)
+{
+    const Text quarter = Note("C5", 1, "quarter");
+    ASSERT_TRUE(Import(Score({{Start(1, Time("3", 4)) + Direction(Tag("dynamics", Tag("p"))) + quarter + quarter +
+                               Direction(Tag("dynamics", Tag("f"))) + quarter}})));
+    CMeasure& measure = *Manager().GetSystem(0)->GetMeasure(0);
+    const auto events = measure.CollectVerticalEvents();
+    CLongChunkData::CreateWithUndo(document->GetTransaction(), tags::Hairpin, 1,
+                                   {&measure, events[0]->GetPosition() - 1}, {&measure, events[2]->GetPosition() + 1});
+    const Text file = Export();
+    EXPECT_LT(file.find("type=\"stop\""), file.find("<f/>"));
+    EXPECT_GT(file.find("type=\"stop\""), file.find("type=\"crescendo\""));
+}
+
 TEST_F(MusicXml, AScoreComesBackWithAllItsSigns)
 {
     const auto collectNames = [&](const Text& file) {

@@ -23,6 +23,7 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalStepChunk.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Instruments/InstrumentNames.h"
@@ -186,6 +187,18 @@ void MarkDrumKeys(const CStaff& staff, std::set<int>& keys)
                 keys.insert(note->GetMidiKey());
         }
     }
+}
+
+/// Other programs draw a hairpin up to the sign behind which it stops. It must not run over the new mark that it leads
+/// to.
+bool LeadsToMark(const CMeasureChunk& sign, const CVerticalEventChunk& event)
+{
+    if (sign.tag != EndMarkerTag(tags::Hairpin) || static_cast<const CLongChunkEnd&>(sign).GetData() == nullptr)
+        return false;
+    const auto& hairpin =
+        static_cast<const CRelativeDynamicChunkData&>(*static_cast<const CLongChunkEnd&>(sign).GetData());
+    return !hairpin.GetCovered().empty() && hairpin.GetCovered().back()->GetVerticalEvent() == &event &&
+           !hairpin.Shapes(*hairpin.GetCovered().back());
 }
 
 } // namespace
@@ -655,7 +668,7 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
     const CVerticalEventChunk* next = measure.GetNextVerticalEvent(&sign);
     const auto after =
         std::find_if(eventTimes.begin(), eventTimes.end(), [&](const EventTime& time) { return time.event == next; });
-    if (own != nullptr && !ends)
+    if (own != nullptr && (!ends || LeadsToMark(sign, *own)))
         return {own, 0};
     if (own != nullptr || after == eventTimes.begin() || sign.tag == tags::Clef)
         return {next, 0};
