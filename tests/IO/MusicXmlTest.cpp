@@ -1006,6 +1006,38 @@ TEST_F(MusicXml, EachPersonKeepsTheirRole)
     }
 }
 
+TEST_F(MusicXml, PeopleOfOneCreditStayApart)
+{
+    struct Case
+    {
+        const char* lines;
+        const char* composer;
+        std::vector<Text> others;
+    };
+    for (const auto& [lines, composer, others] :
+         {Case{"Carl Maier\narr. by anna", "Carl Maier", {"arr. by anna"}},
+          Case{"Transcribed by Anna\n Maier", "Maier", {"Transcribed by Anna"}},
+          Case{"Carl Maier\n(1810-1849)", "Carl Maier (1810-1849)", {}},
+          Case{"Carl Maier\nOp. 5, No. 4", "Carl Maier Op. 5, No. 4", {}},
+          Case{"Music by\nCarl Maier\nWords by Anna Weber", "Music by Carl Maier", {"Words by Anna Weber"}}}) {
+        SCOPED_TRACE(lines);
+        Text file = Score({{Start(1) + Note("C4", 2, "half")}});
+        file.insert(file.find("<part-list"),
+                    Tag("identification", Tag("creator type='composer'", "Maier")) +
+                        Tag("credit", Tag("credit-words default-y='1500' justify='right'", lines)));
+        for (const char* when : {"read", "read again"}) {
+            SCOPED_TRACE(when);
+            ASSERT_TRUE(Import(file));
+            EXPECT_EQ(document->GetScore().composer, composer);
+            std::vector<Text> found;
+            for (const PlacedText& placed : FindHead(*document->GetScore().GetParts().front()->FirstPage()))
+                found.emplace_back(static_cast<const char*>(placed.text->GetTextData().OnOneLine()));
+            EXPECT_EQ(found, others);
+            file = Export();
+        }
+    }
+}
+
 TEST_F(MusicXml, NamesAreThoseThatTheFilePrints)
 {
     const auto credit = [](const char* side, const Text& text) {

@@ -10,6 +10,7 @@
 #include "Score/Score.h"
 #include "Score/SourceHeadings.h"
 
+#include <QRegularExpression>
 #include <QString>
 
 #include <algorithm>
@@ -27,6 +28,21 @@ bool Contains(const std::string& text, const std::string& part)
 {
     const QString words = QString::fromStdString(part).simplified();
     return !words.isEmpty() && QString::fromStdString(text).simplified().contains(words, Qt::CaseInsensitive);
+}
+
+/// A credit may name several people, each on a line. A name may also go on in the next line, and so may a sentence.
+bool BeginsAnotherName(const std::string& line, const std::string& before)
+{
+    static const QRegularExpression unfinished(QStringLiteral("(\\b(by|von|par|and|und|et)|[,:&])$"),
+                                               QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression severalWords(QStringLiteral("^\\p{Lu}\\S*\\s+\\p{L}")); // "Op. 5" is no name.
+    static const QRegularExpression capital(QStringLiteral("^\\p{Lu}"));
+    const TextData text(CString(line), 0);
+    const QString words = QString::fromStdString(line);
+    if (unfinished.match(QString::fromStdString(before)).hasMatch())
+        return false;
+    return NamesArranger(text) || (severalWords.match(words).hasMatch() && NamesPeopleOrWork(text)) ||
+           (capital.match(words).hasMatch() && NamesArranger(TextData(CString(before), 0)));
 }
 
 /// The texts that the file prints on its first page, by what they are. Where it says nothing of that, the largest one
@@ -122,14 +138,17 @@ public:
     {
         std::vector<std::string> names;
         for (const Text& text : texts) {
-            if (text.type.empty() && (text.side == "left" || text.side == "right") && IsInHead(text) &&
-                NamesPeopleOrWork(text.GetData()) && !NamesPlayer(text.GetData()))
+            const bool isName = text.type.empty() && (text.side == "left" || text.side == "right") && IsInHead(text) &&
+                                NamesPeopleOrWork(text.GetData()) && !NamesPlayer(text.GetData());
+            if (isName || text.type == AnotherName)
                 names.push_back(text.text);
         }
         return names;
     }
 
 private:
+    static constexpr std::string_view AnotherName = "another name"; ///< the type of those below the first of a credit
+
     struct Text
     {
         std::string type;
@@ -147,8 +166,23 @@ private:
     {
         const std::string line = OnOneLine(text);
         const bool isOwned = type.empty() && (Contains(line, "©") || Contains(line, "copyright") || line == rights);
-        if (!line.empty())
-            texts.push_back({isOwned ? "rights" : type, line, words, place, FindSide(*place)});
+        if (line.empty())
+            return;
+        const std::string_view side = FindSide(*place);
+        const bool mayNameSeveral = !isOwned && (side == "left" || side == "right") && type != "title" &&
+                                    type != "subtitle" && type != "rights";
+        if (!mayNameSeveral) {
+            texts.push_back({isOwned ? "rights" : type, line, words, place, side});
+            return;
+        }
+        std::string before;
+        for (const std::string& part : SplitLines(text)) {
+            if (before.empty() || BeginsAnotherName(part, before))
+                texts.push_back({before.empty() ? type : std::string(AnotherName), part, words, place, side});
+            else
+                texts.back().text += ' ' + part;
+            before = part;
+        }
     }
 
     bool IsInHead(const Text& text) const
@@ -372,7 +406,7 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
         if (Contains(name, composer) || Contains(composer, name) || namesOthers(name))
             continue;
         AddPerson(name);
-        if (BeginsWith(name, "Arr"))
+        if (NamesArranger(TextData(CString(name), 0)))
             keepCreator("arranger", name, name);
     }
     constexpr size_t LongestLine = 320; // in thirds of a letter; those of the composer are larger

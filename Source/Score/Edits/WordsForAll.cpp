@@ -122,7 +122,15 @@ bool HaveSameWords(const TextData& a, const TextData& b)
 bool NamesPeopleOrWork(const TextData& text)
 {
     static const QRegularExpression name(QStringLiteral("\\s\\p{Lu}\\S*$|\\d{4}|\\b[Oo]p\\. ?\\d"));
-    return !IsTextForAll(text, false) && name.match(JoinLines(text)).hasMatch() && !LeadsBackOrEnds(text);
+    return NamesArranger(text) ||
+           (!IsTextForAll(text, false) && name.match(JoinLines(text)).hasMatch() && !LeadsBackOrEnds(text));
+}
+
+bool NamesArranger(const TextData& text)
+{
+    static const QRegularExpression words(QStringLiteral("^\\W*(arr|arranged|adapted|transcribed|bearbeitet)\\b"),
+                                          QRegularExpression::CaseInsensitiveOption);
+    return words.match(JoinLines(text)).hasMatch();
 }
 
 bool LeadsBackOrEnds(const TextData& text)

@@ -24,6 +24,9 @@ bool BeginsPassage(const TextData& text, bool standsAboveScore);
 /// "F. Schubert (1797-1828)" and "Op. 7" do.
 bool NamesPeopleOrWork(const TextData& text);
 
+/// Returns whether a text tells who arranged the music, or for what: "Arr. by J. Smith", "Arranged for piano".
+bool NamesArranger(const TextData& text);
+
 /// Returns whether the music goes back or ends behind a text, as it does at "M. D. C.", "D.S. al Fine" and "Fine".
 bool LeadsBackOrEnds(const TextData& text);
 
