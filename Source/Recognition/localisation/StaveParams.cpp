@@ -2,6 +2,9 @@
 
 #include "Recognition/localisation/LocExc.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace vx {
 
 NoteheadSizePair NoteheadSizePair::Of(const StaffRecord& staff)
@@ -11,6 +14,30 @@ NoteheadSizePair NoteheadSizePair::Of(const StaffRecord& staff)
     const int height = 4 * staff.First().Height() / (staff.LineCount() - 1),
               space = (height + 2) / 4; // as of five lines
     return {space + (height + 16) / 32, space + (height + 8) / 16};
+}
+
+/// On a coarse page, some lines are printed twice as thick as others. Where a beam or a head lies on a line, it tells
+/// nothing.
+static int MeasureThickestLine(const StaffRecord& staff, const CRunLengthImage& page)
+{
+    std::vector<int> runs;
+    int thickest = 0;
+    for (int line = 0; line < staff.LineCount(); ++line) {
+        runs.clear();
+        for (int x = staff.xStart; x < staff.xEnd; x += staff.space) {
+            const int row = StaffLinesAt(staff, x).lineY[line];
+            for (const int y : {row, row - 1, row + 1})
+                if (const Run run = page.ColumnRunAt(x, y); run.black) {
+                    if (3 * run.Length() <= staff.space)
+                        runs.push_back(run.Length());
+                    break;
+                }
+        }
+        const auto middle = runs.begin() + runs.size() / 2;
+        std::nth_element(runs.begin(), middle, runs.end());
+        thickest = std::max(thickest, runs.empty() ? 0 : *middle);
+    }
+    return thickest;
 }
 
 void StaveParams::Build(const StaffRecord& staff, const CRunLengthImage& page, NoteheadSizePair heads,
@@ -25,6 +52,7 @@ void StaveParams::Build(const StaffRecord& staff, const CRunLengthImage& page, N
     if (staff.xStart < staff.xEnd)
         slope = double(staff.Last().Top() - staff.First().Top()) / (staff.xEnd - staff.xStart);
     lineInk = medianLineInk;
+    thickestLine = MeasureThickestLine(staff, page);
     filledHeadWidth = RunningMean(heads.filled);
     hollowHeadWidth = RunningMean(heads.hollow);
 
@@ -51,7 +79,7 @@ int StaveParams::MinBeamRun() const
 {
     const int lines = LineCount();
     const int quarterSpace = lines < 4 ? (Space() + 2) / 4 : (height + 2 * lines - 2) / (4 * lines - 4);
-    const int thickLine = (LineSum() + lines - 1) / lines; // in coarse print some lines have a row more than others
+    const int thickLine = std::max((LineSum() + lines - 1) / lines, 5 * thickestLine / 4); // where it is uneven
     return std::max({quarterSpace, (3 * LineSum() + 5) / 10, (beamThickness.Mean() + 1) / 2, thickLine + 1});
 }
 

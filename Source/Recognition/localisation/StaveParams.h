@@ -59,9 +59,10 @@ struct StaveParams
 
     const StaffRecord* record = nullptr;
     const CRunLengthImage* image = nullptr;
-    int height = 0;   ///< from the top line to the bottom line; with their margins for three lines or fewer
-    double slope = 0; ///< rows for each column
-    int lineInk = 0;  ///< the black pixels in a piece of one line that is a space long
+    int height = 0;       ///< from the top line to the bottom line; with their margins for three lines or fewer
+    double slope = 0;     ///< rows for each column
+    int lineInk = 0;      ///< the black pixels in a piece of one line that is a space long
+    int thickestLine = 0; ///< its thickness
     int stemWidth = 0;
     bool isSpeckled = false; ///< the paper is: its smallest dots mean nothing
     RunningMean filledHeadWidth;

@@ -52,6 +52,18 @@ TEST_F(Beams, AreThickerThanTheThickestLineOfACoarseStaff)
     EXPECT_FALSE(TraceBeam({100, Top + Space}, 499, 390, staff).valid) << "two rows, where others have one";
 }
 
+TEST_F(Beams, AreThickerThanALineThatIsFarThickerThanTheOthers)
+{
+    constexpr int Space = 12, Top = 100;
+    StaffRecord uneven = page.Staff(10, 490, Top, Space);
+    page.Fill({10, Top + Space - 1, 490, Top + Space + 2});
+    uneven.lineSum = 10;
+    page.Fill({100, 60, 200, 65});
+    staff.Build(uneven, page.Runs(), NoteheadSizePair::Of(uneven), 0);
+    EXPECT_TRUE(TraceBeam({100, 62}, 499, 390, staff).valid);
+    EXPECT_FALSE(TraceBeam({100, Top + Space}, 499, 390, staff).valid);
+}
+
 TEST_F(Beams, CountLinesThatHaveRunIntoEachOther)
 {
     DrawBeam(100, 22);
