@@ -143,6 +143,28 @@ TEST_F(SystemManagerTest, TheWordsOfAStaffThatGoesStandOverTheNotesOfTheNextOne)
     EXPECT_GT(moved->GetPitch(), HeightAt(HighStep));
 }
 
+TEST_F(SystemManagerTest, AStaffAboveAllOthersStandsBelowTheTitle)
+{
+    CTextChunk& title = *CTextChunk::Insert(Edit(), Measure(0, 0), MeasureWidth / 2);
+    title.SetTextDataWithUndo(Edit(), TextData("Waltz", 0));
+    title.SetPitchWithUndo(Edit(), HeightAt(30));
+    ShowScore();
+    const auto select = [](int row) -> Reply {
+        return [=](QWidget& window) {
+            auto& list = Find<QTreeWidget>(window, "listWidget");
+            list.setCurrentItem(list.topLevelItem(row));
+        };
+    };
+    constexpr int Super = 1;
+    RunOnLine(SystemManager, 0,
+              {Pick("comboBoxControllingSystem", Super), select(3), Click("btnRemove"), select(2),
+               Click("btnRemove"), select(0), Click("btnInsertAbove"), Ok});
+    EXPECT_EQ(Describe(), "o01 o01 o01 ");
+    const CMeasureChunk* const moved = Measure(0, 0).FindChunkByTag(tags::Text);
+    ASSERT_NE(moved, nullptr);
+    EXPECT_GT(moved->GetPitch(), HeightAt(16));
+}
+
 TEST_F(SystemManagerTest, ApplyToNewLeavesTheFirstDocumentAlone)
 {
     const CVexmora4Doc& first = *ActiveDocument();

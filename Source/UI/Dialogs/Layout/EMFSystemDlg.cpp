@@ -478,11 +478,13 @@ void CEMFSystemDlg::InsertStaff(bool below)
     const CSystem& firstBar = context.GetCurrentSystemLine().FirstBar();
     {
         const EditLevel step(context.GetTransaction(), undo::CreateStaff);
-        CStaff& added =
-            *context.GetActivePart().InsertStaffWithUndo(context.GetTransaction(), index, CStaff::Normal, &model);
-        // The first instrument of the table is meant for a right hand.
-        if (const PlayerName* pianist = FindPianistOfHand(added.GetName()))
-            added.SetNamesWithUndo(context.GetTransaction(), pianist->name, pianist->abbreviation);
+        KeepPageTexts(context.GetTransaction(), context.GetActivePart(), [&] {
+            CStaff& added =
+                *context.GetActivePart().InsertStaffWithUndo(context.GetTransaction(), index, CStaff::Normal, &model);
+            // The first instrument of the table is meant for a right hand.
+            if (const PlayerName* pianist = FindPianistOfHand(added.GetName()))
+                added.SetNamesWithUndo(context.GetTransaction(), pianist->name, pianist->abbreviation);
+        });
     }
     ShowEditedLine(firstBar);
     form->comboBoxControllingSystem->setCurrentIndex(ActiveSystemItem);
