@@ -65,6 +65,7 @@
 #include <iterator>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 
 namespace vx {
@@ -493,6 +494,21 @@ TEST_F(ImportedPages, ARowOfFingeringsKeepsClearOfTheDotUnderIt)
     CMeasure& measure = *Part().GetSystemManager().GetFirstSystem()->GetMeasure(0);
     const StaffSign row(static_cast<CTextChunk&>(*measure.FindChunkByTag(tags::Text)));
     EXPECT_GE(row.GetExtent().bottom, HeightAt(9) + Steps(1)) << "The dot stands in the space over its line.";
+}
+
+/// Strings have the widest numbers: they are in circles.
+TEST_F(ImportedPages, StringsOfNeighbouringNotesStandSideBySide)
+{
+    Text notes;
+    for (int note = 0; note < 16; ++note)
+        notes += Note("G4", 1, "16th", Tag("stem", "down") + Notations(Tag("technical", Tag("string", 1 + note % 4))));
+    Import({Start(4, Time("4", 4)) + notes, notes, notes, notes}); // So many fill their lines.
+    std::set<int32_t> heights;
+    for (const auto& chunk : Part().GetSystemManager().GetFirstSystem()->GetMeasure(0)->GetChunks()) {
+        if (chunk->tag == tags::Text)
+            heights.insert(chunk->GetPitch());
+    }
+    EXPECT_EQ(heights.size(), 1U);
 }
 
 TEST_F(ImportedPages, LinesThatAreTooFullForTheirWordsAreBrokenAnew)
