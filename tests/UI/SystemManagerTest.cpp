@@ -157,8 +157,8 @@ TEST_F(SystemManagerTest, AStaffAboveAllOthersStandsBelowTheTitle)
     };
     constexpr int Super = 1;
     RunOnLine(SystemManager, 0,
-              {Pick("comboBoxControllingSystem", Super), select(3), Click("btnRemove"), select(2),
-               Click("btnRemove"), select(0), Click("btnInsertAbove"), Ok});
+              {Pick("comboBoxControllingSystem", Super), select(3), Click("btnRemove"), select(2), Click("btnRemove"),
+               select(0), Click("btnInsertAbove"), Ok});
     EXPECT_EQ(Describe(), "o01 o01 o01 ");
     const CMeasureChunk* const moved = Measure(0, 0).FindChunkByTag(tags::Text);
     ASSERT_NE(moved, nullptr);
