@@ -211,7 +211,7 @@ struct MarkName
 
 inline constexpr MarkName Articulations[] = {
     {"accent", ArticulationKind::Accent, &StemArticulations::accent},
-    {"strong-accent", ArticulationKind::StrongAccent, &StemArticulations::strongAccent},
+    {"strong-accent", ArticulationKind::StrongAccent, &StemArticulations::softAccent},
     {"staccato", ArticulationKind::Staccato, &StemArticulations::staccato},
     {"tenuto", ArticulationKind::Tenuto, &StemArticulations::tenuto},
 };

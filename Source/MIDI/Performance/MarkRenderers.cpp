@@ -326,7 +326,7 @@ private:
         const auto sounds = [](int8_t side, uint8_t percent) { return side != 0 && (percent & SwitchedOff) == 0; };
         if (marks.sforzato != 0)
             Make<CMidiAccent>(marks.sforzato == 1 ? Kind::Sforzato : Kind::Sforzando, SforzatoPercent).AddChord(stem);
-        if (sounds(marks.strongAccent, marks.accentPercent))
+        if (sounds(marks.softAccent, marks.accentPercent))
             Make<CMidiAccent>(Kind::StrongAccent, marks.accentPercent).AddChord(stem);
         if (sounds(marks.accent, marks.accentPercent))
             Make<CMidiAccent>(Kind::Accent, marks.accentPercent).AddChord(stem);

@@ -77,7 +77,7 @@ private:
         AddFlat(Articulation::Tenuto, marks.tenuto, false);
         AddFlat(Articulation::Staccato, marks.staccato, marks.staccato != marks.tenuto);
         AddOutside(Articulation::Accent, marks.accent);
-        AddOutside(Articulation::StrongAccent, marks.strongAccent);
+        AddOutside(Articulation::StrongAccent, marks.softAccent);
         AddMordent(marks.mordent, marks.upperAccidental);
         AddInvertedMordent(marks.invertedMordent, marks.lowerAccidental);
         AddTurn(marks.turn, marks.upperAccidental, marks.lowerAccidental);

@@ -67,7 +67,7 @@ constexpr struct
     uint32_t command;
 } SidedMarks[] = {
     {&StemArticulations::staccato, PaletteStaccato}, {&StemArticulations::tenuto, PaletteTenuto},
-    {&StemArticulations::accent, PaletteAccent},     {&StemArticulations::strongAccent, PaletteStrongAccent},
+    {&StemArticulations::accent, PaletteAccent},     {&StemArticulations::softAccent, PaletteStrongAccent},
     {&StemArticulations::mordent, PaletteMordent},   {&StemArticulations::invertedMordent, PaletteInvertedMordent},
     {&StemArticulations::turn, PaletteTurn},
 };

@@ -35,7 +35,7 @@ struct StemArticulations
 {
     int8_t staccato = 0; // This and the next six are sides.
     int8_t accent = 0;
-    int8_t strongAccent = 0; ///< "^"
+    int8_t softAccent = 0; ///< "^", which the menus call soft
     int8_t turn = 0;
     int8_t tenuto = 0;
     int8_t mordent = 0;         ///< Goes to the upper note and back. MusicXML calls it an inverted mordent.
