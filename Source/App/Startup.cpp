@@ -24,6 +24,7 @@ constexpr const char* SampleFiles[] = {"Chorale.tif", "Fandango.tif", "Gluck.tif
 void PrepareProcess(int argc, char** argv)
 {
     PrepareHeap();
+    // The codecs for Japanese texts of old files: without ICU, Qt has its own, and they ask this for their table.
     qputenv("UNICODEMAP_JP", "open-19970715-ms");
     QTextCodec::setCodecForLocale(QTextCodec::codecForName("UTF-8")); // of file names, whatever the locale says
     QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);

@@ -74,9 +74,9 @@ public:
     void ReleaseFonts(); ///< they are made anew from the settings when they are needed
     void ForgetDevice() { fontDevice = nullptr; }
     int MeasureText(ScoreFont kind, const CString& text);
-    /// Returns the font of chord names on paper, whose height is in layout units.
     /// In staff spaces. Without a text of its own the word is that of its kind.
     static double MeasureTempoWord(const IPropertiesOwner& document, int kind, const CString& text);
+    /// Returns the font of chord names on paper, whose height is in layout units.
     static FontDescription DescribeChordNames(const IPropertiesOwner& document, bool small);
 
     // Notes and rests. The side is that of the stem at x on which the head lies.

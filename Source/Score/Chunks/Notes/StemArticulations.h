@@ -33,7 +33,8 @@ enum class ArticulationKind
 /// one below and 0 for none. In a percentage, bit 7 switches the effect off for playback.
 struct StemArticulations
 {
-    int8_t staccato = 0; // This and the next six are sides.
+    // Sides
+    int8_t staccato = 0;
     int8_t accent = 0;
     int8_t softAccent = 0; ///< "^", which the menus call soft
     int8_t turn = 0;
