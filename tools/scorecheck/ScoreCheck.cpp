@@ -22,12 +22,18 @@ using Conversion = void (*)(CScoreDocument&, const QString&);
 Conversion FindConversion(const QString& path, Conversion Format::*direction)
 {
     const QString extension = QFileInfo(path).suffix().toLower();
+    QStringList known;
     for (const Format& format : GetFormats()) {
-        if (format.*direction != nullptr && QString::fromLatin1(format.extensions).split(u' ').contains(extension))
+        if (format.*direction == nullptr)
+            continue;
+        const QStringList extensions = QString::fromLatin1(format.extensions).split(u' ');
+        if (extensions.contains(extension))
             return format.*direction;
+        known += extensions;
     }
-    throw Refusal(direction == &Format::open ? QStringLiteral("no format to open")
-                                             : QStringLiteral("no format to write"));
+    throw Refusal((direction == &Format::open ? QStringLiteral("no format to open; there are ")
+                                              : QStringLiteral("no format to write; there are ")) +
+                  known.join(QStringLiteral(", ")));
 }
 
 bool Convert(CScoreDocument& document, const QString& path, Conversion Format::*direction)
