@@ -38,8 +38,10 @@ RibbonTabs TabsOfMode(CMainFrame::ViewMode mode)
     }
 }
 
-constexpr int BlackVoicesImages = 647958;
-constexpr int ImagesOfVoices[] = {commands::VoiceColorTool, 647906, 647907, 647908};
+// Pictures that take the place of a command's own, by the numbers of their drawings in resources/drawings/tools.py
+constexpr int BlackVoicesImages = 647958, SecondVoiceImages = 647906, ThirdVoiceImages = 647907,
+              FourthVoiceImages = 647908;
+constexpr int ImagesOfVoices[] = {commands::VoiceColorTool, SecondVoiceImages, ThirdVoiceImages, FourthVoiceImages};
 
 void ShowImagesOnAllPages(const CBlueTabBar& ribbon, CommandId command, int images)
 {
