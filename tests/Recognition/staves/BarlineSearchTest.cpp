@@ -19,6 +19,17 @@ StaffTable FindSystems(const CRunLengthImage& image)
     return table;
 }
 
+std::vector<BarlineStyle> ReadBarlines(DrawnPage& page)
+{
+    const CRunLengthImage& image = page.Runs();
+    StaffTable table = FindSystems(image);
+    PageBarlines strokes = FindBarlines(image, table);
+    std::vector<BarlineStyle> styles;
+    for (const TypedBarline& barline : TypeSystemBarlines(table, image.Scale(), strokes.onStaves))
+        styles.push_back(barline.style);
+    return styles;
+}
+
 TEST(BarlineSearch, FindsTheLinesThatCloseASystemOrASectionWhenOnlyTheyStopAtItsGap)
 {
     DrawnPage page(1800, 700);
@@ -30,14 +41,9 @@ TEST(BarlineSearch, FindsTheLinesThatCloseASystemOrASectionWhenOnlyTheyStopAtIts
             page.Fill({x, top - 1, x + 3, top + 81});
         page.Fill({1690, top - 1, 1700, top + 81});
     }
-    const CRunLengthImage& image = page.Runs();
-    StaffTable table = FindSystems(image);
-    PageBarlines strokes = FindBarlines(image, table);
-    std::vector<BarlineStyle> styles;
-    for (const TypedBarline& barline : TypeSystemBarlines(table, image.Scale(), strokes.onStaves))
-        styles.push_back(barline.style);
-    EXPECT_THAT(styles, testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Double, BarlineStyle::Single,
-                                             BarlineStyle::Single, BarlineStyle::Final));
+    EXPECT_THAT(ReadBarlines(page),
+                testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Double, BarlineStyle::Single,
+                                     BarlineStyle::Single, BarlineStyle::Final));
 }
 
 TEST(BarlineSearch, AThickLineThatIsWornOnOneStaffStillClosesItsRepeat)
@@ -52,13 +58,8 @@ TEST(BarlineSearch, AThickLineThatIsWornOnOneStaffStillClosesItsRepeat)
         page.Fill({1691, top - 1, 1691 + width, top + 81});
     }
     page.Fill({100, 199, 105, 481});
-    const CRunLengthImage& image = page.Runs();
-    StaffTable table = FindSystems(image);
-    PageBarlines strokes = FindBarlines(image, table);
-    std::vector<BarlineStyle> styles;
-    for (const TypedBarline& barline : TypeSystemBarlines(table, image.Scale(), strokes.onStaves))
-        styles.push_back(barline.style);
-    EXPECT_THAT(styles, testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Single, BarlineStyle::EndRepeat));
+    EXPECT_THAT(ReadBarlines(page),
+                testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Single, BarlineStyle::EndRepeat));
 }
 
 /// The thick line begins closer behind the thin one than the lines of two staves may lie apart.
@@ -73,13 +74,7 @@ TEST(BarlineSearch, FindsBothLinesThatCloseTheRepeatOfAQuartet)
     for (const CRect& line : {CRect(100, 199, 103, 881), CRect(600, 199, 603, 881), CRect(1687, 199, 1690, 881),
                               CRect(1692, 199, 1700, 881)})
         page.Fill(line);
-    const CRunLengthImage& image = page.Runs();
-    StaffTable table = FindSystems(image);
-    PageBarlines strokes = FindBarlines(image, table);
-    std::vector<BarlineStyle> styles;
-    for (const TypedBarline& barline : TypeSystemBarlines(table, image.Scale(), strokes.onStaves))
-        styles.push_back(barline.style);
-    EXPECT_THAT(styles, testing::ElementsAre(BarlineStyle::Single, BarlineStyle::EndRepeat));
+    EXPECT_THAT(ReadBarlines(page), testing::ElementsAre(BarlineStyle::Single, BarlineStyle::EndRepeat));
 }
 
 /// A melody above a piano has a barline of its own.
