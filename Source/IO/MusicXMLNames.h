@@ -202,30 +202,36 @@ inline DynamicInText FindDynamic(std::string_view text)
     return found;
 }
 
+/// The elements around the marks of a chord.
+inline constexpr std::string_view Articulations = "articulations", Ornaments = "ornaments", Technical = "technical";
+
 struct MarkName
 {
     const char* name;
     ArticulationKind kind;
-    int8_t StemArticulations::*side;
-};
-
-inline constexpr MarkName Articulations[] = {
-    {"accent", ArticulationKind::Accent, &StemArticulations::accent},
-    {"strong-accent", ArticulationKind::StrongAccent, &StemArticulations::softAccent},
-    {"staccato", ArticulationKind::Staccato, &StemArticulations::staccato},
-    {"tenuto", ArticulationKind::Tenuto, &StemArticulations::tenuto},
+    std::string_view group = {}; ///< Empty where the score has no sign of its own: then the name is only read.
 };
 
 /// MusicXML has the names of the mordents the other way round: see StemArticulations.
-inline constexpr MarkName Ornaments[] = {
-    {"turn", ArticulationKind::Turn, &StemArticulations::turn},
-    {"inverted-mordent", ArticulationKind::Mordent, &StemArticulations::mordent},
-    {"mordent", ArticulationKind::InvertedMordent, &StemArticulations::invertedMordent},
-};
-
-inline constexpr MarkName Bowings[] = {
-    {"down-bow", ArticulationKind::DownBow, &StemArticulations::bowing},
-    {"up-bow", ArticulationKind::UpBow, &StemArticulations::bowing},
+inline constexpr MarkName Marks[] = {
+    {"accent", ArticulationKind::Accent, Articulations},
+    {"strong-accent", ArticulationKind::StrongAccent, Articulations},
+    {"staccato", ArticulationKind::Staccato, Articulations},
+    {"tenuto", ArticulationKind::Tenuto, Articulations},
+    {"turn", ArticulationKind::Turn, Ornaments},
+    {"inverted-mordent", ArticulationKind::Mordent, Ornaments},
+    {"mordent", ArticulationKind::InvertedMordent, Ornaments},
+    {"down-bow", ArticulationKind::DownBow, Technical},
+    {"up-bow", ArticulationKind::UpBow, Technical},
+    {"staccatissimo", ArticulationKind::Staccato},
+    {"spiccato", ArticulationKind::Staccato},
+    {"detached-legato", ArticulationKind::Tenuto},
+    {"detached-legato", ArticulationKind::Staccato},
+    {"inverted-turn", ArticulationKind::Turn},
+    {"delayed-turn", ArticulationKind::Turn},
+    {"delayed-inverted-turn", ArticulationKind::Turn},
+    {"vertical-turn", ArticulationKind::Turn},
+    {"inverted-vertical-turn", ArticulationKind::Turn},
 };
 
 /// The heads of notes by their kinds. Where a name stands for two, one is filled.

@@ -1939,7 +1939,7 @@ TEST_F(MusicXml, AMordentIsWrittenByTheNoteThatItGoesTo)
         stem.SetArticulations(marks);
         const Text file = Export();
         EXPECT_THAT(file, testing::HasSubstr(element));
-        EXPECT_THAT(file, testing::HasSubstr("<accidental-mark>sharp"));
+        EXPECT_THAT(file, testing::HasSubstr(">sharp</accidental-mark>"));
     }
 }
 

@@ -28,8 +28,6 @@ namespace vx {
 
 namespace {
 
-constexpr int UpBow = 2;
-
 const char* PlacementOfSide(int side) { return side < 0 ? "above" : "below"; }
 
 bool HasArcs(const CNoteChunk& head)
@@ -39,17 +37,17 @@ bool HasArcs(const CNoteChunk& head)
            !head.GetStem()->GetSpanners(tags::Slur).empty();
 }
 
-bool HasOrnaments(const CStemChunk& stem)
+bool HasMarks(const CStemChunk& stem, std::string_view group)
 {
-    const StemArticulations& marks = stem.GetArticulations();
-    return marks.turn != 0 || marks.invertedMordent != 0 || marks.mordent != 0 || marks.tremoloStrokes != 0 ||
-           stem.IsTremoloPart() || !stem.GetSpanners(tags::Trill).empty();
+    return std::any_of(std::begin(musicxml::Marks), std::end(musicxml::Marks), [&](const auto& mark) {
+        return mark.group == group && stem.GetArticulations().SideOf(mark.kind) != 0;
+    });
 }
 
-bool HasArticulations(const CStemChunk& stem)
+bool HasOrnaments(const CStemChunk& stem)
 {
-    return std::any_of(std::begin(musicxml::Articulations), std::end(musicxml::Articulations),
-                       [&](const auto& row) { return stem.GetArticulations().*row.side != 0; });
+    return HasMarks(stem, musicxml::Ornaments) || stem.GetArticulations().tremoloStrokes != 0 || stem.IsTremoloPart() ||
+           !stem.GetSpanners(tags::Trill).empty();
 }
 
 } // namespace
@@ -63,9 +61,9 @@ void MusicXMLExporter::WriteNotations(const CDurationChunk& chunk, const CNoteBa
     const bool ornaments = first && stem != nullptr && HasOrnaments(*stem);
     const std::vector<CString> fingers = stem == nullptr ? std::vector<CString>() : ListFingers(*note);
     const bool technical =
-        stem != nullptr ? !fingers.empty() || (first && stem->GetArticulations().bowing != 0) : note != nullptr;
+        stem != nullptr ? !fingers.empty() || (first && HasMarks(*stem, musicxml::Technical)) : note != nullptr;
     const bool breathes = first && BreathesBehind(chunk);
-    const bool articulations = first && stem != nullptr && (breathes || HasArticulations(*stem));
+    const bool articulations = first && stem != nullptr && (breathes || HasMarks(*stem, musicxml::Articulations));
     const bool fermata = first && chunk.GetFermata() != 0;
     const bool arpeggio = head != nullptr && head->IsInArpeggio();
     if (!ornaments && !technical && !articulations && !arpeggio && !fermata && chunk.GetTuplet(0) == nullptr &&
@@ -230,20 +228,7 @@ void MusicXMLExporter::WriteOrnaments(const CStemChunk& stem)
     xml.Open("ornaments");
     for (const CLongChunkData* trill : stem.GetSpanners(tags::Trill))
         WriteTrill(*trill, stem);
-    if (marks.turn != 0) {
-        xml.WriteEmptyElement("turn", {{"placement", PlacementOfSide(marks.turn)}});
-        WriteAccidentalMark(marks.upperAccidental, "above");
-        WriteAccidentalMark(marks.lowerAccidental, "below");
-    }
-    // MusicXML has the names the other way round: see StemArticulations.
-    if (marks.mordent != 0) {
-        xml.WriteEmptyElement("inverted-mordent", {{"placement", PlacementOfSide(marks.mordent)}});
-        WriteAccidentalMark(marks.upperAccidental, nullptr);
-    }
-    if (marks.invertedMordent != 0) {
-        xml.WriteEmptyElement("mordent", {{"placement", PlacementOfSide(marks.invertedMordent)}});
-        WriteAccidentalMark(marks.lowerAccidental, nullptr);
-    }
+    WriteMarks(stem, musicxml::Ornaments);
     if (marks.tremoloStrokes != 0)
         xml.WriteIntElement("tremolo", marks.tremoloStrokes);
     if (const CLongTremoloChunkData* tremolo = stem.GetTremoloData())
@@ -289,6 +274,23 @@ void MusicXMLExporter::WriteAccidentalMark(uint8_t accidental, const char* place
 
 // Marks
 
+/// Each ornament has the accidentals of its own notes behind it.
+void MusicXMLExporter::WriteMarks(const CStemChunk& stem, std::string_view group)
+{
+    for (const musicxml::MarkName& mark : musicxml::Marks) {
+        const int side = mark.group == group ? stem.GetArticulations().SideOf(mark.kind) : 0;
+        if (side == 0)
+            continue;
+        const char* pointsTo = mark.kind != ArticulationKind::StrongAccent ? nullptr : side < 0 ? "up" : "down";
+        xml.WriteEmptyElement(mark.name, {{"placement", PlacementOfSide(side)}, {"type", pointsTo}});
+        const StemArticulations own = StemArticulations().With(mark.kind, true);
+        if (own.HasUpperNote())
+            WriteAccidentalMark(stem.GetArticulations().upperAccidental, "above");
+        if (own.HasLowerNote())
+            WriteAccidentalMark(stem.GetArticulations().lowerAccidental, "below");
+    }
+}
+
 void MusicXMLExporter::WriteTechnical(const CNoteBaseChunk& note, bool first, const std::vector<CString>& fingers)
 {
     xml.Open("technical");
@@ -297,9 +299,8 @@ void MusicXMLExporter::WriteTechnical(const CNoteBaseChunk& note, bool first, co
         xml.WriteIntElement("string", note.GetMeasure()->GetLineCount() - fret->GetString());
         return xml.EndElement();
     }
-    const int bowing = first ? static_cast<const CStemChunk*>(note.GetStem())->GetArticulations().bowing : 0;
-    if (bowing != 0)
-        xml.WriteEmptyElement(std::abs(bowing) == UpBow ? "up-bow" : "down-bow", {{"placement", "above"}});
+    if (first)
+        WriteMarks(static_cast<const CStemChunk&>(*note.GetStem()), musicxml::Technical);
     const auto found = fingerings.find(note.GetVerticalEvent());
     const auto findPlacement = [&]() -> const char* {
         const CTextChunk& text = *found->second;
@@ -321,12 +322,7 @@ void MusicXMLExporter::WriteTechnical(const CNoteBaseChunk& note, bool first, co
 void MusicXMLExporter::WriteArticulations(const CStemChunk& stem, bool breathes)
 {
     xml.Open("articulations");
-    for (const auto& [name, kind, side] : musicxml::Articulations) {
-        const int where = stem.GetArticulations().*side;
-        const char* pointsTo = kind != ArticulationKind::StrongAccent ? nullptr : where < 0 ? "up" : "down";
-        if (where != 0)
-            xml.WriteEmptyElement(name, {{"placement", PlacementOfSide(where)}, {"type", pointsTo}});
-    }
+    WriteMarks(stem, musicxml::Articulations);
     if (breathes)
         xml.WriteEmptyElement("breath-mark");
     xml.EndElement();

@@ -10,6 +10,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <string_view>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -196,6 +197,7 @@ private:
     void WriteOrnaments(const CStemChunk& stem);
     void WriteTrill(const CLongChunkData& trill, const CStemChunk& stem);
     void WriteAccidentalMark(uint8_t accidental, const char* placement);
+    void WriteMarks(const CStemChunk& stem, std::string_view group);
     void WriteTechnical(const CNoteBaseChunk& note, bool first, const std::vector<CString>& fingers);
     void WriteArticulations(const CStemChunk& stem, bool breathes);
     void FindSignsOfNotes(const CMeasure& measure);

@@ -59,8 +59,8 @@ void PutFermatasOnShownChords(std::vector<Voice>& voices)
 /// They stand above their notes, wherever the stem is.
 bool IsOrnament(ArticulationKind kind)
 {
-    return std::any_of(std::begin(Ornaments), std::end(Ornaments),
-                       [&](const MarkName& mark) { return mark.kind == kind; });
+    return std::any_of(std::begin(Marks), std::end(Marks),
+                       [&](const MarkName& mark) { return mark.kind == kind && mark.group == Ornaments; });
 }
 
 bool EndsLine(const CVXXmlElement& direction)
@@ -440,13 +440,9 @@ void MusicXMLImporter::WriteStem(Chord& chord, CStemChunk& stem, int usualDirect
     if (chord.marks.empty())
         return;
     StemArticulations marks = StemArticulations::FromSettings();
-    for (const Mark& mark : chord.marks) {
-        const StemArticulations before = marks;
-        marks = marks.With(mark.kind, !mark.below.value_or(up && !IsOrnament(mark.kind)));
-        for (const MarkName& ornament : Ornaments) { // A turn may also begin with a mordent.
-            if (before.*ornament.side != 0)
-                marks.*ornament.side = before.*ornament.side;
-        }
+    for (const Mark& mark : chord.marks) { // A turn may also begin with a mordent.
+        const bool below = mark.below.value_or(up && !IsOrnament(mark.kind));
+        marks = marks.Joined(StemArticulations().With(mark.kind, !below));
     }
     marks.upperAccidental = chord.upperAccidental;
     marks.lowerAccidental = chord.lowerAccidental;

@@ -130,30 +130,19 @@ void ReadSpannerEnd(const CVXXmlElement& element, std::vector<SpannerEnd>& ends)
 
 // Marks
 
-template <size_t Count>
-bool ReadMark(const CVXXmlElement& element, const MarkName (&names)[Count], Chord& chord)
+void ReadMark(const CVXXmlElement& element, Chord& chord)
 {
-    for (const MarkName& known : names) {
-        if (element.name == known.name) {
+    for (const MarkName& known : Marks) {
+        if (element.name == known.name)
             chord.marks.push_back({known.kind, ReadSide(element)});
-            return true;
-        }
     }
-    return false;
 }
 
 void ReadArticulations(const CVXXmlElement& articulations, Chord& chord)
 {
     for (const CVXXmlElement& mark : articulations) {
         chord.hasBreath |= mark.name == "breath-mark";
-        if (ReadMark(mark, Articulations, chord))
-            continue;
-        // For these the score has only its dots and dashes.
-        const bool isDetached = mark.name == "detached-legato";
-        if (isDetached)
-            chord.marks.push_back({ArticulationKind::Tenuto, ReadSide(mark)});
-        if (isDetached || mark.name == "staccatissimo" || mark.name == "spiccato")
-            chord.marks.push_back({ArticulationKind::Staccato, ReadSide(mark)});
+        ReadMark(mark, chord);
     }
 }
 
@@ -169,22 +158,19 @@ void ReadTremolo(const CVXXmlElement& tremolo, Chord& chord)
         chord.marks.push_back({ArticulationKind(int(ArticulationKind::Tremolo1) + strokes - 1), std::nullopt});
 }
 
-/// The score has one sign for all of them: "inverted-turn" and "delayed-turn" among others.
-bool IsTurn(std::string_view ornament)
-{
-    constexpr std::string_view Turn = "turn";
-    return ornament.size() >= Turn.size() && ornament.substr(ornament.size() - Turn.size()) == Turn;
-}
-
 /// An accidental belongs to the ornament before it: to the upper note of a trill, and of a turn where it stands above.
 void ReadAccidentalMark(const CVXXmlElement& element, std::string_view ornament, Chord& chord)
 {
     const auto accidental = static_cast<uint8_t>(CodeOf(Accidentals, element.text));
-    const bool isLower = ornament == "mordent" || (IsTurn(ornament) && ReadSide(element).value_or(false));
-    if (ornament == "trill-mark")
+    if (ornament == "trill-mark") {
         chord.trillAccidental = accidental;
-    else
-        (isLower ? chord.lowerAccidental : chord.upperAccidental) = accidental;
+        return;
+    }
+    StemArticulations marks;
+    for (const Mark& mark : chord.marks)
+        marks = marks.With(mark.kind, true);
+    const bool isLower = marks.HasLowerNote() && (!marks.HasUpperNote() || ReadSide(element).value_or(false));
+    (isLower ? chord.lowerAccidental : chord.upperAccidental) = accidental;
 }
 
 void ReadOrnaments(const CVXXmlElement& ornaments, Chord& chord)
@@ -199,10 +185,8 @@ void ReadOrnaments(const CVXXmlElement& ornaments, Chord& chord)
             ReadTremolo(ornament, chord);
         else if (ornament.name == "accidental-mark")
             ReadAccidentalMark(ornament, last, chord);
-        else if (IsTurn(ornament.name))
-            chord.marks.push_back({ArticulationKind::Turn, ReadSide(ornament)});
         else
-            ReadMark(ornament, Ornaments, chord);
+            ReadMark(ornament, chord);
         if (ornament.name != "accidental-mark" && ornament.name != "wavy-line")
             last = ornament.name;
     }
@@ -229,7 +213,7 @@ void ReadTechnical(const CVXXmlElement& technical, Chord& chord, Head& head)
         else if (sign.name == "fingering" && !sign.text.empty())
             chord.fingerings.push_back({head.step, Limit(sign.text), ReadSide(sign)});
         else
-            ReadMark(sign, Bowings, chord);
+            ReadMark(sign, chord);
     }
 }
 

@@ -415,9 +415,9 @@ void TransposeJob::CollectOrnaments(const CMeasure& measure)
                 ornaments.push_back({trill, &top, direction, key});
             };
             const StemArticulations& marks = stem->GetArticulations();
-            if (marks.mordent != 0 || marks.turn != 0)
+            if (marks.HasUpperNote())
                 add(nullptr, 1, marks.upperAccidental);
-            if (marks.invertedMordent != 0 || marks.turn != 0)
+            if (marks.HasLowerNote())
                 add(nullptr, -1, marks.lowerAccidental);
             for (CLongChunkData* spanner : stem->GetSpanners()) {
                 auto* trill = dynamic_cast<CTrillChunkData*>(spanner);

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <iterator>
 #include <type_traits>
 
@@ -30,9 +31,12 @@ constexpr auto Sides = [] {
     return sides;
 }();
 
-static_assert(sizeof(Marks) == std::size(Sides) + std::size(MarkPercents) + 4,
+constexpr uint8_t Marks::*Counts[] = {&Marks::tremoloStrokes, &Marks::sforzato};
+constexpr uint8_t Marks::*Accidentals[] = {&Marks::upperAccidental, &Marks::lowerAccidental};
+
+static_assert(sizeof(Marks) == std::size(Sides) + std::size(Counts) + std::size(Accidentals) + std::size(MarkPercents),
               "A new side belongs into TurningSides or StayingSides, a new percentage into MarkPercents, and anything "
-              "else into Without.");
+              "else into Counts.");
 
 /// Calls a function with each value and the first version of score files that has it, in their order: a new value goes
 /// to the end.
@@ -121,6 +125,16 @@ StemArticulations StemArticulations::With(ArticulationKind kind, bool above) con
     return marks;
 }
 
+StemArticulations StemArticulations::Joined(const StemArticulations& more) const
+{
+    StemArticulations marks = *this;
+    for (const auto side : Sides)
+        marks.*side = more.*side != 0 ? more.*side : marks.*side;
+    for (const auto count : Counts)
+        marks.*count = more.*count != 0 ? more.*count : marks.*count;
+    return marks;
+}
+
 StemArticulations StemArticulations::Without(ArticulationKind kind) const
 {
     // Whatever the kind sets on a bare chord is cleared on this one.
@@ -128,7 +142,7 @@ StemArticulations StemArticulations::Without(ArticulationKind kind) const
     StemArticulations marks = *this;
     for (const auto side : Sides)
         marks.*side = own.*side != 0 ? 0 : marks.*side;
-    for (const auto count : {&Marks::tremoloStrokes, &Marks::sforzato})
+    for (const auto count : Counts)
         marks.*count = own.*count != 0 ? 0 : marks.*count;
     return marks;
 }
@@ -154,6 +168,20 @@ StemArticulations StemArticulations::Turned(bool above) const
     }
     return marks;
 }
+
+int StemArticulations::SideOf(ArticulationKind kind) const
+{
+    const StemArticulations own = StemArticulations().With(kind, true);
+    for (const auto side : Sides) {
+        if (own.*side != 0 && std::abs(this->*side) == std::abs(own.*side))
+            return this->*side < 0 ? -1 : 1;
+    }
+    return 0;
+}
+
+bool StemArticulations::HasUpperNote() const { return mordent != 0 || turn != 0; }
+
+bool StemArticulations::HasLowerNote() const { return invertedMordent != 0 || turn != 0; }
 
 bool StemArticulations::HasMarks() const
 {

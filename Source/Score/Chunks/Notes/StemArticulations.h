@@ -57,11 +57,15 @@ struct StemArticulations
     static StemArticulations FromSettings();
     /// Returns these marks and one more. Ornaments replace each other; bowings always stand above.
     StemArticulations With(ArticulationKind kind, bool above) const;
-    StemArticulations Without(ArticulationKind kind) const; ///< Kinds that replace each other count as one.
+    StemArticulations Joined(const StemArticulations& more) const; ///< Here ornaments stand beside each other.
+    StemArticulations Without(ArticulationKind kind) const;        ///< Kinds that replace each other count as one.
     StemArticulations WithoutSide(bool above) const;
     /// Returns these marks with all on one side that may stand on either. Ornaments and bowings keep theirs.
     StemArticulations Turned(bool above) const;
 
+    int SideOf(ArticulationKind kind) const; ///< 0 without such a mark, and for a tremolo or a sforzato.
+    bool HasUpperNote() const;               ///< Its ornament goes to the note above; there is an accidental for that.
+    bool HasLowerNote() const;
     bool HasMarks() const; ///< above or below
     bool HasMarkAbove() const;
     bool HasMarkBelow() const;

@@ -134,8 +134,8 @@ void CStemPropDlg::ShowOrnament()
     constexpr TextId TurnAccidentals = 52038;
     constexpr TextId MordentAccidental = 52039;
     const StemArticulations marks = stem != nullptr ? stem->GetArticulations() : StemArticulations();
-    const bool goesUp = marks.mordent != 0 || marks.turn != 0;
-    const bool goesDown = marks.invertedMordent != 0 || marks.turn != 0;
+    const bool goesUp = marks.HasUpperNote();
+    const bool goesDown = marks.HasLowerNote();
     form->staticMordent->setHidden(!goesUp && !goesDown);
     form->staticMordent->setTitle(StringTableText(marks.turn != 0 ? TurnAccidentals : MordentAccidental).ToQString());
     form->staticUp->setHidden(!goesUp);
