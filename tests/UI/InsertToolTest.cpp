@@ -1667,11 +1667,11 @@ TEST_F(InsertToolTest, EveryMarkIsOnThePalettesAndIsPutInPickedAndErased)
         while (command < symbols::All.last && ArticulationOf(command) != kind)
             ++command;
         SCOPED_TRACE("kind " + std::to_string(int(kind)) + ", command " + std::to_string(command));
-        ASSERT_EQ(ArticulationOf(command), kind) << "no symbol stands for it: PaletteSymbols.cpp, and symbols::All";
+        ASSERT_EQ(ArticulationOf(command), kind) << "no symbol stands for it: MarkCommands.h, and symbols::All";
         offered.ExpectAll(command);
 
         Put({command}, PointOf(Stem(0, 1, 0)));
-        EXPECT_NE(marks(), none) << "ChordCommands.cpp";
+        EXPECT_NE(marks(), none);
         std::optional<QPoint> onMark;
         for (const HitItem* item : LineOf(0, 1).GetDisplayItems()) {
             if (&item->GetChunk() == &Stem(0, 1, 0) && item->Has(HitItem::MarksAbove | HitItem::MarksBelow)) {

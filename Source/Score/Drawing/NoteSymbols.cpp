@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <limits>
 
 namespace vx {
 
@@ -54,13 +53,7 @@ public:
 
     MarkEnds GetEdges() const { return edges; }
 
-    struct Mark
-    {
-        int position;
-        Articulation kind;
-        bool isAbove;
-    };
-    void ListIn(std::vector<Mark>& marks) { list = &marks; } ///< All but a sforzato.
+    void ListIn(std::vector<DrawnMark>& marks) { list = &marks; } ///< All but a sforzato.
 
     void AddAll(const StemArticulations* marks, DrawnFermata fermata)
     {
@@ -74,12 +67,13 @@ public:
 private:
     void AddMarks(const StemArticulations& marks)
     {
-        AddFlat(Articulation::Tenuto, marks.tenuto, false);
-        AddFlat(Articulation::Staccato, marks.staccato, marks.staccato != marks.tenuto);
-        AddOutside(Articulation::Accent, marks.accent);
-        AddOutside(Articulation::StrongAccent, marks.softAccent);
-        AddMordent(marks.mordent, marks.upperAccidental);
-        AddInvertedMordent(marks.invertedMordent, marks.lowerAccidental);
+        using Kind = ArticulationKind;
+        AddFlat(Kind::Tenuto, marks.tenuto, false);
+        AddFlat(Kind::Staccato, marks.staccato, marks.staccato != marks.tenuto);
+        AddOutside(Kind::Accent, marks.accent);
+        AddOutside(Kind::StrongAccent, marks.softAccent);
+        AddMordent(Kind::Mordent, marks.mordent, marks.upperAccidental, 0);
+        AddMordent(Kind::InvertedMordent, marks.invertedMordent, 0, marks.lowerAccidental);
         AddTurn(marks.turn, marks.upperAccidental, marks.lowerAccidental);
         AddBowing(marks.bowing);
     }
@@ -89,7 +83,7 @@ private:
     {
         if (std::abs(bowing) != 1 && std::abs(bowing) != 2)
             return;
-        AddOutside(std::abs(bowing) == 1 ? Articulation::DownBow : Articulation::UpBow, bowing);
+        AddOutside(std::abs(bowing) == 1 ? ArticulationKind::DownBow : ArticulationKind::UpBow, bowing);
         if (bowing < 0)
             edges.above = above += 2;
     }
@@ -103,7 +97,7 @@ private:
             above = std::max(above, fermata.position);
         if (side > 0)
             below = (fermata.position == 0 ? below : std::min(below, fermata.position)) - 1;
-        Add(Articulation::Fermata, side);
+        Add(std::nullopt, side);
         if (side < 0)
             ++edges.above; // It is higher than the others.
     }
@@ -118,16 +112,19 @@ private:
             context->PutDynamicLetters(x, context->InkYOfPosition(below - 2), DynamicBeforeSforzato + kind);
     }
 
-    void Put(int position, Articulation kind, bool isAbove)
+    /// Without a kind it is a fermata.
+    void Put(int position, std::optional<ArticulationKind> kind, bool isAbove)
     {
-        if (context != nullptr)
-            context->PutArticulation(x, context->InkYOfPosition(position), kind, isAbove);
+        if (context != nullptr && kind)
+            context->PutArticulation(x, context->InkYOfPosition(position), *kind, isAbove);
+        else if (context != nullptr)
+            context->PutFermata(x, context->InkYOfPosition(position), isAbove);
         if (list != nullptr)
             list->push_back({position, kind, isAbove});
     }
 
     /// A mark that is a space high.
-    void Add(Articulation kind, int side)
+    void Add(std::optional<ArticulationKind> kind, int side)
     {
         if (side < 0) {
             Put(above, kind, true);
@@ -141,7 +138,7 @@ private:
     }
 
     /// The lines of the staff would cross out its thin strokes.
-    void AddOutside(Articulation kind, int side)
+    void AddOutside(ArticulationKind kind, int side)
     {
         if (side != 0)
             LeaveStaff(side, 1, 2);
@@ -150,7 +147,7 @@ private:
 
     /// A dot or a dash would vanish on a line: it goes into the space on the side of the notes. Beyond the staff a dot
     /// has no reason to stand off, but a dash in the place of the next ledger line would look like one.
-    void AddFlat(Articulation kind, int side, bool isCloseOutside)
+    void AddFlat(ArticulationKind kind, int side, bool isCloseOutside)
     {
         if (side == 0)
             return;
@@ -186,32 +183,25 @@ private:
     }
 
     /// An ornament has the accidental of its upper note above it, and that of its lower note below.
-    void AddOrnament(Articulation kind, int side, int upperAccidental, int lowerAccidental)
+    void AddOrnament(ArticulationKind kind, int side, int upperAccidental, int lowerAccidental)
     {
         AddAccidental(side < 0 ? lowerAccidental : upperAccidental, side);
         Add(kind, side);
         AddAccidental(side < 0 ? upperAccidental : lowerAccidental, side);
     }
 
-    void AddMordent(int side, int accidental)
+    void AddMordent(ArticulationKind kind, int side, int upperAccidental, int lowerAccidental)
     {
         if (side != 0)
             LeaveStaff(side);
-        AddOrnament(Articulation::Mordent, side, accidental, 0);
-    }
-
-    void AddInvertedMordent(int side, int accidental)
-    {
-        if (side != 0)
-            LeaveStaff(side);
-        AddOrnament(Articulation::InvertedMordent, side, 0, accidental);
+        AddOrnament(kind, side, upperAccidental, lowerAccidental);
     }
 
     void AddTurn(int side, int upperAccidental, int lowerAccidental)
     {
         if (side != 0)
             LeaveStaff(side, 1, 2);
-        AddOrnament(Articulation::Turn, side, upperAccidental, lowerAccidental);
+        AddOrnament(ArticulationKind::Turn, side, upperAccidental, lowerAccidental);
     }
 
     static constexpr int TopLineStep = ReferenceStep + 8;
@@ -221,7 +211,7 @@ private:
     int topLine;
     int above; ///< the positions of the next marks
     int below;
-    std::vector<Mark>* list = nullptr;
+    std::vector<DrawnMark>* list = nullptr;
     MarkEnds edges = {0, INT32_MAX / HeightOfStep}; ///< Beyond each other as long as there are no marks.
 };
 
@@ -334,20 +324,18 @@ MarkEnds FindEndsOfMarks(MarkEnds start, int topLine, const StemArticulations* m
     return stacks.GetEdges();
 }
 
-std::optional<Articulation> FindMarkNear(int position, bool above, MarkEnds start, int topLine,
-                                         const StemArticulations& marks, DrawnFermata fermata)
+std::optional<DrawnMark> FindMarkNear(int position, bool above, MarkEnds start, int topLine,
+                                      const StemArticulations& marks, DrawnFermata fermata)
 {
     ArticulationStacks stacks(nullptr, 0, topLine, start);
-    std::vector<ArticulationStacks::Mark> stacked;
+    std::vector<DrawnMark> stacked;
     stacks.ListIn(stacked);
     stacks.AddAll(&marks, fermata);
-    std::optional<Articulation> nearest;
-    int least = std::numeric_limits<int>::max();
-    for (const ArticulationStacks::Mark& mark : stacked) {
-        if (mark.isAbove != above || std::abs(mark.position - position) >= least)
-            continue;
-        least = std::abs(mark.position - position);
-        nearest = mark.kind;
+    std::optional<DrawnMark> nearest;
+    for (const DrawnMark& mark : stacked) {
+        if (mark.isAbove == above &&
+            (!nearest || std::abs(mark.position - position) < std::abs(nearest->position - position)))
+            nearest = mark;
     }
     return nearest;
 }

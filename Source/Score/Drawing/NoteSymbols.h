@@ -8,7 +8,7 @@
 namespace vx {
 
 class ScoreDrawContext;
-enum class Articulation;
+enum class ArticulationKind;
 struct StemArticulations;
 
 // Heads hang on a stem at x: with side 0 on its right, with side 1 on its left, as most heads of a stem that points up.
@@ -54,10 +54,17 @@ MarkEnds FindStartOfMarks(int bottom, int top);
 /// ends lie inside any chord.
 MarkEnds FindEndsOfMarks(MarkEnds start, int topLine, const StemArticulations* marks, DrawnFermata fermata);
 
+struct DrawnMark
+{
+    int position;
+    std::optional<ArticulationKind> kind; ///< Nothing for a fermata, which rests have as well.
+    bool isAbove;
+};
+
 /// Of the marks on one side, which DrawArticulations would draw from the same start, returns the one that stands
 /// nearest to a position. Returns nothing where there is none, or only a sforzato.
-std::optional<Articulation> FindMarkNear(int position, bool above, MarkEnds start, int topLine,
-                                         const StemArticulations& marks, DrawnFermata fermata);
+std::optional<DrawnMark> FindMarkNear(int position, bool above, MarkEnds start, int topLine,
+                                      const StemArticulations& marks, DrawnFermata fermata);
 
 void DrawDots(ScoreDrawContext& context, int x, int dotCount, const std::vector<int>& positions);
 

@@ -10,6 +10,7 @@ class CString;
 class InkFont;
 class IPropertiesOwner;
 struct FontDescription;
+enum class ArticulationKind;
 
 /// The fonts of a score, by their use.
 enum class ScoreFont
@@ -35,20 +36,6 @@ enum class ScoreFont
     SmallChordAccidentals,
     TablatureClef,
     Count
-};
-
-enum class Articulation
-{
-    Staccato,
-    Tenuto,
-    Accent,
-    StrongAccent,
-    InvertedMordent,
-    Mordent,
-    DownBow,
-    UpBow,
-    Turn,
-    Fermata
 };
 
 /// Puts music glyphs and the words of a score on a device context, in its text colour and in sizes that follow the
@@ -91,7 +78,9 @@ public:
     void PutDot(double x, double y);
     void PutRest(double x, double y, int durationCode);
     void PutMeasureRest(double x, double y); ///< the sign for "repeat the last measure"
-    void PutArticulation(double x, double bottom, Articulation kind, bool upper); ///< staccato and tenuto: their middle
+    void PutArticulation(double x, double bottom, ArticulationKind kind,
+                         bool upper); ///< a dot and a dash: their middle
+    void PutFermata(double x, double bottom, bool upper);
 
     // Signs
     void PutClef(int kind, bool small, double x, double y);

@@ -63,29 +63,34 @@ struct ArticulationGlyphs
     double lowering;
 };
 
-ArticulationGlyphs GlyphsOf(Articulation kind)
+ArticulationGlyphs GlyphsOf(ArticulationKind kind)
 {
     switch (kind) {
-    case Articulation::Staccato:
+    case ArticulationKind::Staccato:
         return {glyph::Dot, glyph::Dot, 0.33};
-    case Articulation::Tenuto:
+    case ArticulationKind::Tenuto:
         return {0x50, 0x50, 0.35};
-    case Articulation::Accent:
+    case ArticulationKind::Accent:
         return {0x53, 0x53, 0};
-    case Articulation::StrongAccent:
+    case ArticulationKind::StrongAccent:
         return {0x51, 0x52, 0};
-    case Articulation::InvertedMordent:
+    case ArticulationKind::InvertedMordent:
         return {0x78, 0x78, 0};
-    case Articulation::Mordent:
+    case ArticulationKind::Mordent:
         return {0x77, 0x77, 0};
-    case Articulation::DownBow:
+    case ArticulationKind::DownBow:
         return {0xB1, 0xB1, 0};
-    case Articulation::UpBow:
+    case ArticulationKind::UpBow:
         return {0xB2, 0xB2, 0};
-    case Articulation::Turn:
+    case ArticulationKind::Turn:
         return {0x79, 0x79, 0};
-    case Articulation::Fermata:
-        return {0x7C, 0x7A, 0};
+    case ArticulationKind::Tremolo1: // These are strokes through the stem,
+    case ArticulationKind::Tremolo2:
+    case ArticulationKind::Tremolo3:
+    case ArticulationKind::Tremolo4:
+    case ArticulationKind::Sforzato: // and these are letters.
+    case ArticulationKind::Sforzando:
+        break;
     }
     return {};
 }
@@ -196,10 +201,15 @@ void ScoreFontSet::PutRest(double x, double y, int durationCode)
 
 void ScoreFontSet::PutMeasureRest(double x, double y) { PutGlyph(x, y, glyph::RepeatLastMeasure, Align::Centre); }
 
-void ScoreFontSet::PutArticulation(double x, double bottom, Articulation kind, bool upper)
+void ScoreFontSet::PutArticulation(double x, double bottom, ArticulationKind kind, bool upper)
 {
     const ArticulationGlyphs glyphs = GlyphsOf(kind);
     PutGlyph(x, bottom + Spaces(glyphs.lowering), upper ? glyphs.upper : glyphs.lower, Align::Centre);
+}
+
+void ScoreFontSet::PutFermata(double x, double bottom, bool upper)
+{
+    PutGlyph(x, bottom, upper ? 0x7C : 0x7A, Align::Centre);
 }
 
 // Signs

@@ -2,6 +2,7 @@
 
 #include "Resources/Commands.h"
 #include "Score/Chunks/EditMode.h"
+#include "Score/Chunks/Notes/MarkCommands.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -60,32 +61,9 @@ bool IsInArea(int side, const HitItem& item) { return item.Has(HitItem::MarksAbo
 
 bool IsMarkArea(const HitItem& item) { return item.Has(HitItem::MarksAbove | HitItem::MarksBelow); }
 
-/// The marks that may stand on either side. Of several in one area the first one names it.
-constexpr struct
-{
-    int8_t StemArticulations::*side;
-    uint32_t command;
-} SidedMarks[] = {
-    {&StemArticulations::staccato, PaletteStaccato}, {&StemArticulations::tenuto, PaletteTenuto},
-    {&StemArticulations::accent, PaletteAccent},     {&StemArticulations::softAccent, PaletteStrongAccent},
-    {&StemArticulations::mordent, PaletteMordent},   {&StemArticulations::invertedMordent, PaletteInvertedMordent},
-    {&StemArticulations::turn, PaletteTurn},
-};
-
-uint32_t BowingCommand(const StemArticulations& marks)
-{
-    return marks.bowing == 0 ? 0 : marks.bowing % 2 != 0 ? PaletteDownBow : PaletteUpBow;
-}
-
 uint32_t SforzatoCommand(const StemArticulations& marks)
 {
     return marks.sforzato == 0 ? 0 : marks.sforzato == 1 ? PaletteDynamicSf : PaletteDynamicSfz;
-}
-
-bool IsSidedMark(uint32_t command)
-{
-    return std::any_of(std::begin(SidedMarks), std::end(SidedMarks),
-                       [=](const auto& mark) { return mark.command == command; });
 }
 
 bool CanInsert(const CStemChunk& stem, uint32_t command)
@@ -96,20 +74,17 @@ bool CanInsert(const CStemChunk& stem, uint32_t command)
         return stem.GetDots() < CDurationChunk::MostDots;
     if (IsTwoStemCommand(command))
         return stem.IsTremoloPart() || stem.FindTremoloPartnerCandidate() != nullptr;
-    return IsNoteCommand(command) || command == PaletteCluster || IsTupletCommand(command) || IsSidedMark(command) ||
-           IsBetween(command, PaletteStaccato, PaletteTremolo4) ||
+    return IsNoteCommand(command) || command == PaletteCluster || IsTupletCommand(command) || ArticulationOf(command) ||
+           command == PaletteFermata || command == PaletteSlur || command == PaletteTrill ||
            IsBetween(command, PaletteCrescendoHairpin, PaletteDecrescendoWord) ||
-           IsBetween(command, PaletteDynamicSf, PaletteDynamicSfz) ||
-           IsBetween(command, PaletteOttavaAlta, PaletteUpBow);
+           IsBetween(command, PaletteOttavaAlta, PaletteOttavaBassa);
 }
 
 bool CanDelete(const CStemChunk& stem, uint32_t command)
 {
     const StemArticulations& marks = stem.GetArticulations();
-    for (const auto& mark : SidedMarks) {
-        if (command == mark.command)
-            return marks.*mark.side != 0;
-    }
+    if (const auto mark = ArticulationOf(command); mark && marks.SideOf(*mark) != 0)
+        return true;
     if (command == PaletteMultipleTie)
         return stem.HasTieOut();
     if (command == PaletteFermata)
@@ -120,8 +95,7 @@ bool CanDelete(const CStemChunk& stem, uint32_t command)
         return marks.tremoloStrokes != 0;
     if (IsTwoStemCommand(command))
         return stem.IsTremoloPart();
-    return command == 0 || IsNoteCommand(command) || command == BowingCommand(marks) ||
-           command == SforzatoCommand(marks);
+    return command == 0 || IsNoteCommand(command) || command == SforzatoCommand(marks);
 }
 
 } // namespace
@@ -155,12 +129,10 @@ uint32_t CStemChunk::GetCommandIdAt(const HitItem& item) const
 {
     if (!IsMarkArea(item))
         return GetCommandId();
-    for (const auto& mark : SidedMarks) {
-        if (IsInArea(articulations.*mark.side, item))
-            return mark.command;
+    for (const auto& [command, mark] : MarkCommands) {
+        if (IsInArea(articulations.SideOf(mark), item))
+            return command;
     }
-    if (IsInArea(articulations.bowing, item))
-        return BowingCommand(articulations);
     if (IsInArea(GetFermata(), item))
         return PaletteFermata;
     return item.Has(HitItem::MarksAbove) ? SforzatoCommand(articulations) : 0;

@@ -16,7 +16,6 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Drawing/NoteSymbols.h"
-#include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/RepeatedMeasures.h"
@@ -33,7 +32,6 @@
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include <algorithm>
-#include <optional>
 
 namespace vx {
 
@@ -53,35 +51,6 @@ bool BeginsSignature(const CSystem& bar)
 {
     return bar.BeginsTimeSignature() || std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(),
                                                     [](const auto& measure) { return measure->BeginsKeySignature(); });
-}
-
-/// Returns nothing for a fermata: it is no mark of the chord, but of its place in the bar, and rests have it as well.
-std::optional<ArticulationKind> KindOf(Articulation mark)
-{
-    using Kind = ArticulationKind;
-    switch (mark) {
-    case Articulation::Staccato:
-        return Kind::Staccato;
-    case Articulation::Tenuto:
-        return Kind::Tenuto;
-    case Articulation::Accent:
-        return Kind::Accent;
-    case Articulation::StrongAccent:
-        return Kind::StrongAccent;
-    case Articulation::Mordent:
-        return Kind::Mordent;
-    case Articulation::InvertedMordent:
-        return Kind::InvertedMordent;
-    case Articulation::Turn:
-        return Kind::Turn;
-    case Articulation::DownBow:
-        return Kind::DownBow;
-    case Articulation::UpBow:
-        return Kind::UpBow;
-    case Articulation::Fermata:
-        break;
-    }
-    return std::nullopt;
 }
 
 class EraseClick : public ToolClick
@@ -192,8 +161,8 @@ private:
         if (!clicked)
             return EraseItem();
         const EditLevel step(transaction, undo::DeleteArticulation);
-        if (const auto kind = KindOf(*clicked))
-            stem.ChangeStemArticulations(transaction, marks.Without(*kind));
+        if (clicked->kind)
+            stem.ChangeStemArticulations(transaction, marks.Without(*clicked->kind));
         else
             stem.SetFermataWithUndo(transaction, 0);
     }

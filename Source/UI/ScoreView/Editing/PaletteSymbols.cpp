@@ -1,7 +1,6 @@
 #include "UI/ScoreView/Editing/PaletteSymbols.h"
 
 #include "Score/Chunks/Notes/NoteChunk.h"
-#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
@@ -63,29 +62,6 @@ uint8_t AccidentalOf(CommandId command)
         {PaletteNatural, CNoteChunk::Natural},
     };
     return LookUp(Accidentals, command).value_or(CNoteChunk::NoAccidental);
-}
-
-std::optional<ArticulationKind> ArticulationOf(CommandId command)
-{
-    using Kind = ArticulationKind;
-    static constexpr std::pair<CommandId, Kind> Articulations[] = {
-        {PaletteStaccato, Kind::Staccato},
-        {PaletteTenuto, Kind::Tenuto},
-        {PaletteAccent, Kind::Accent},
-        {PaletteStrongAccent, Kind::StrongAccent},
-        {PaletteTremolo1, Kind::Tremolo1},
-        {PaletteTremolo2, Kind::Tremolo2},
-        {PaletteTremolo3, Kind::Tremolo3},
-        {PaletteTremolo4, Kind::Tremolo4},
-        {PaletteDownBow, Kind::DownBow},
-        {PaletteUpBow, Kind::UpBow},
-        {PaletteDynamicSfz, Kind::Sforzando},
-        {PaletteDynamicSf, Kind::Sforzato},
-        {PaletteTurn, Kind::Turn},
-        {PaletteMordent, Kind::Mordent},
-        {PaletteInvertedMordent, Kind::InvertedMordent},
-    };
-    return LookUp(Articulations, command);
 }
 
 std::optional<CJumpChunk::Kind> JumpOf(CommandId command)

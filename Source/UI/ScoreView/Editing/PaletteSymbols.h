@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Score/Chunks/Notes/MarkCommands.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "UI/Palettes/PaletteManager.h"
@@ -8,8 +9,6 @@
 
 /// What the buttons of the palettes stand for in a score.
 namespace vx {
-
-struct StemArticulations;
 
 namespace symbols {
 
@@ -30,7 +29,6 @@ CVerticalEventChunk::Grace GetActiveGraceKind(const PaletteManager& palette);
 // These return nothing for a command of another family.
 
 uint8_t AccidentalOf(CommandId command); ///< A CNoteChunk::Accidental; none for other commands.
-std::optional<ArticulationKind> ArticulationOf(CommandId command);
 std::optional<CJumpChunk::Kind> JumpOf(CommandId command);
 
 /// A dynamic mark, a tempo word, a pedal mark, a breath mark or a rehearsal number.
