@@ -34,6 +34,35 @@ std::optional<LocatedNumber> DigitAt(const SingleDigitList& list, const CRect& b
     return std::nullopt;
 }
 
+/// Where both hands of a piano have a triplet, the numbers may stand side by side and look like one. But they are the
+/// same, and mostly on different heights.
+bool AreOfTwoHands(const LocatedNumber& digit, const LocatedNumber& other)
+{
+    return digit.value == other.value && digit.value > 1 &&
+           std::abs(digit.rect.bottom - other.rect.bottom) < std::min(digit.rect.Height(), other.rect.Height());
+}
+
+/// The digits of a word, if it is such a pair. Otherwise none.
+std::vector<LocatedNumber> DigitsOfTwoHands(const CRunLengthImage& image, const SymbolResult& word)
+{
+    std::vector<LocatedNumber> digits;
+    const std::vector<Span> columns = image.Columns(word.rect).StretchesAtLeast(1);
+    if (word.Recognized.GetLength() != 2 || columns.size() != 2)
+        return digits;
+    for (int i = 0; i < 2; ++i) {
+        const CRect column{word.rect.left + columns[i].first, word.rect.top, word.rect.left + columns[i].end,
+                           word.rect.bottom};
+        const std::vector<Span> rows = image.Rows(column).StretchesAtLeast(1);
+        if (const char digit = word.Recognized[i]; digit >= '0' && digit <= '9')
+            digits.push_back(
+                {digit - '0',
+                 {column.left, column.top + rows.front().first, column.right, column.top + rows.back().end}});
+    }
+    if (digits.size() != 2 || !AreOfTwoHands(digits[0], digits[1]))
+        digits.clear();
+    return digits;
+}
+
 /// Finds the box of the glyph that a search box has hit.
 class GlyphMeasurer
 {
@@ -182,15 +211,29 @@ private:
         return std::nullopt;
     }
 
-    /// The text engines tell an italic 6 from a 5.
+    /// The text engines tell an italic 6 from a 5. Of several digits the one that is nearest to the middle of the box.
     std::optional<LocatedNumber> KnownDigitAt(const CRect& box) const
     {
+        std::optional<LocatedNumber> nearest;
+        const auto distance = [&](const LocatedNumber& digit) {
+            return std::abs(digit.rect.Center().x - box.Center().x);
+        };
+        const auto consider = [&](const LocatedNumber& digit) {
+            if (OverlapOfSmaller(digit.rect, box) >= LeastShareOfDigit && HasHeightOfDigit(digit.rect) &&
+                (!nearest || distance(digit) < distance(*nearest)))
+                nearest = digit;
+        };
         for (const LineResult& line : set.TextLines())
-            for (const SymbolResult& word : line)
-                if (OverlapOfSmaller(word.rect, box) >= LeastShareOfDigit && HasHeightOfDigit(word.rect) &&
-                    word.rect.Width() <= WidestDigit * staff.space && DigitOf(word))
-                    return DigitOf(word);
-        return DigitAt(set.singleDigits, box);
+            for (const SymbolResult& word : line) {
+                if (!RectsOverlap(word.rect, box))
+                    continue;
+                if (const std::optional<LocatedNumber> digit = DigitOf(word);
+                    digit && word.rect.Width() <= WidestDigit * staff.space)
+                    consider(*digit);
+                for (const LocatedNumber& digit : DigitsOfTwoHands(staff.image, word))
+                    consider(digit);
+            }
+        return nearest ? nearest : DigitAt(set.singleDigits, box);
     }
 
     bool HasHeightOfDigit(const CRect& box) const
@@ -233,7 +276,7 @@ private:
         for (const int dx : {-1, 1}) {
             const std::optional<LocatedNumber> other = ReadDigit(first.rect.Moved({dx * distance, 0}));
             if (other && (other->value >= 1 || (dx > 0 && first.value == 1)) &&
-                !MostlyOverlaps(other->rect, first.rect))
+                !MostlyOverlaps(other->rect, first.rect) && !AreOfTwoHands(first, *other))
                 return {dx < 0 ? 10 * other->value + first.value : 10 * first.value + other->value,
                         BoundsOf(first.rect, other->rect)};
         }

@@ -59,7 +59,7 @@ INSTANTIATE_TEST_SUITE_P(Pages, SmallSpannerPage,
                                          "slur-under-tie", "fingerings", "shared-number", "portato", "letters",
                                          "spanners-over-line-end", "slur-ends", "slur-over-pedal", "natural-at-half",
                                          "arpeggiated-half", "rest-at-beam", "slurs-between-hands",
-                                         "triplet-nearer-other-hand", "ties-of-voices"));
+                                         "triplet-nearer-other-hand", "triplets-side-by-side", "ties-of-voices"));
 
 using RecognizedSpanner = GuiTest;
 
