@@ -485,6 +485,7 @@ TEST_F(ScannedPages, KeepFingeringsAndWordsOfHighAndLowNotesWhenTheyAreLeft)
     addAtNote(Measure(0, 5), 3, High + 8, "leggiero");
     AddText(Measure(0, 5), High + 8, "12"); // the number of the page again
     Text("12").SetPosition(MeasureWidth * 14 / 16);
+    addAtNote(Measure(0, 5), 5, High + 7, "57"); // the tempo there: only the highest number is that of the page
     addAtNote(Measure(1, 7), 1, Low - 2, "3");
     addAtNote(Measure(1, 7), 3, Low - 2, "ten.");
     Part().Relayout();
@@ -492,7 +493,7 @@ TEST_F(ScannedPages, KeepFingeringsAndWordsOfHighAndLowNotesWhenTheyAreLeft)
     EXPECT_FALSE(BelongsToPage(Text("leggiero")));
     Part().SetPageSetupWithUndo(edit, Part().pageSetup.WithoutScan(), true);
     const std::string texts = ListTexts();
-    for (const char* kept : {" 4 0/5,", " leggiero 0/5,", " 3 1/7,", " ten. 1/7,"})
+    for (const char* kept : {" 4 0/5,", " 57 0/5,", " leggiero 0/5,", " 3 1/7,", " ten. 1/7,"})
         EXPECT_NE(texts.find(kept), std::string::npos) << texts;
     for (const char* gone : {" 12 ", " 2 "})
         EXPECT_EQ(texts.find(gone), std::string::npos) << texts;

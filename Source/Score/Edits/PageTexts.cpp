@@ -157,11 +157,27 @@ int32_t FindEdgeOfMusic(const PlacedText& placed, const StaffLine& staffLine, bo
     return edge;
 }
 
+/// Of the numbers over a line, as those of a tempo, only the highest may be that of the page.
+bool IsNumberUnderOther(const CTextChunk& text, const StaffLine& staffLine)
+{
+    const auto isHigher = [&](const auto& chunk) {
+        return chunk->tag == tags::Text && !chunk->IsHidden() && chunk->GetPitch() > text.GetPitch() &&
+               !HasLetters(static_cast<const CTextChunk&>(*chunk).GetTextData());
+    };
+    const auto holdsHigher = [&](const CMeasure* measure) {
+        return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), isHigher);
+    };
+    const auto& measures = staffLine.GetMeasures();
+    return !HasLetters(text.GetTextData()) && std::any_of(measures.begin(), measures.end(), holdsHigher);
+}
+
 /// The fingerings and the words of notes that reach far up or down stand as far from the staff as running heads and
 /// feet do. Titles and feet begin with a capital letter, unlike most words for one player.
 bool BelongsToNotes(const PlacedText& placed, const StaffLine& staffLine, bool below)
 {
     const CTextChunk& text = *placed.text;
+    if (!below && IsNumberUnderOther(text, staffLine))
+        return true;
     if (const CVerticalEventChunk* event = FindFingeredEvent(text))
         return StandsBelow(text, *event) == below;
     const TextData& data = text.GetTextData();
