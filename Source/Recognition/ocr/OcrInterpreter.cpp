@@ -315,7 +315,8 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
         if (last == nullptr && std::string_view(word.Recognized).find_first_not_of(marks) == std::string_view::npos)
             continue; // no text begins with a dash that could not be read
         const int gap = last != nullptr ? word.rect.left - last->rect.right : 0;
-        const bool standsApart = phrase.lastGap > 0 && gap > std::max(tallest, 3 * phrase.lastGap);
+        const bool standsApart = (phrase.lastGap > 0 && gap > std::max(tallest, 3 * phrase.lastGap)) ||
+                                 (IsNumber(phrase.text) && IsNumber(word.Recognized) && gap > word.rect.Height());
         if (last != nullptr && (standsApart || !BelongTogether(*last, word, WidestGapInText * tallest)))
             add(std::exchange(phrase, {}));
         else

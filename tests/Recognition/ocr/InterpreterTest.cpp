@@ -912,9 +912,10 @@ TEST_F(Interpreter, FiguresOfABassAreTextsAtTheirNotes)
 
 TEST_F(Interpreter, ANumberThatCountsNoBarIsText)
 {
-    Print(150, "17 | 54 | | | 18");
+    Print(150, "17 | 54 57 | | | 18");
     lines.back()[0].rect = {90, 150, 130, 175};
-    EXPECT_THAT(Interpret().texts, ElementsAre("1.1 54"));
+    lines.back()[2].rect.Offset(25, 0); // to the next note, but no farther than another word of a text may stand
+    EXPECT_THAT(Interpret().texts, ElementsAre("1.1 54", "1.1 57"));
 }
 
 TEST_F(Interpreter, AMisreadWordIsWhatTheOthersSingThere)
