@@ -783,6 +783,57 @@ TEST_F(PaginationTest, LinesThatTheUserHasChosenKeepTheirBarsAsLongAsTheseHaveRo
     check("very large", 1);
 }
 
+TEST_F(PaginationTest, SignsThatStandALittleBesideTheirNotesStayThereWhateverWidthTheBarsGet)
+{
+    constexpr int BarCount = 24;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    const auto noteOf = [&](int bar) { return Measure(0, bar).CollectVerticalEvents()[bar % 3]; };
+    for (const int barsPerLine : {0, 3}) { // Some lines are the program's, others the user has chosen.
+        if (barsPerLine != 0)
+            PageRefill(building, Part()).SetBarsPerLine(0, BarCount - 1, barsPerLine);
+        Paginate();
+        for (int bar = 0; bar < BarCount; ++bar) {
+            const CVerticalEventChunk& note = *noteOf(bar);
+            const int32_t aside = Measure(0, bar).GetLayoutClearance() * (bar % 2 == 0 ? 11 : -7) / 10;
+            if (CMeasureChunk* former = Measure(0, bar).FindChunkByTag(tags::Dynamic))
+                former->DeleteWithUndo(building);
+            InsertDynamic(building, Measure(0, bar), CDynaSymbolChunk::P, note.GetPosition() + aside);
+        }
+        const std::pair<const char*, std::function<void()>> edits[] = {
+            {"bars are deleted",
+             [&] {
+                 for (const int bar : {12, 13})
+                     Measure(0, bar).SelectMeasure();
+                 Part().DeleteSelection(edit);
+             }},
+            {"a new page begins",
+             [&] { SetLayoutBreakWithUndo(edit, Part(), *Bar(10).GetEndBarline(), CBarlineChunk::BreakPage); }},
+            {"all is larger", [&] { score.ScaleWithUndo(edit, 130); }},
+            {"the staves are larger", [&] { Part().SetStaffLineSpacing(edit, StaffSpace * 5 / 4); }},
+        };
+        for (const auto& [name, change] : edits) {
+            edit.BeginOperation(undo::Properties);
+            change();
+            edit.EndOperation();
+            Paginate();
+            for (int bar = 0; bar < Manager().GetSystemCount(); ++bar) {
+                const CMeasureChunk& sign = *Measure(0, bar).FindChunkByTag(tags::Dynamic);
+                const CVerticalEventChunk* note = Measure(0, bar).FindEventOfSign(sign.GetPosition());
+                ASSERT_NE(note, nullptr) << name << ", bar " << bar;
+                EXPECT_NEAR(std::abs(sign.GetPosition() - note->GetPosition()) /
+                                double(Measure(0, bar).GetLayoutClearance()),
+                            0.9, 0.25)
+                    << name << ", bar " << bar;
+            }
+            history.Undo();
+            Paginate();
+        }
+    }
+}
+
 TEST_F(PaginationTest, ATablatureInAPartIsLargerThanTheOtherStaves)
 {
     constexpr int32_t StaffSpaceOfPart = 457;

@@ -100,6 +100,18 @@ TEST_F(DraggedSigns, WhatTheHandsShareStaysTogether)
     });
 }
 
+TEST_F(DraggedSigns, ADynamicStaysAtItsNoteWhenABarlineIsDragged)
+{
+    const int32_t note = PositionOf({0, 1, 1});
+    const CMeasure& measure = Measure(0, 1);
+    const CDynaSymbolChunk& forte =
+        InsertDynamic(Edit(), Measure(0, 1), CDynaSymbolChunk::F, note + measure.GetLayoutClearance());
+    ShowScore();
+    Run(NudgeTool);
+    DragHandle(0, 0, [](const PaintItem& item) { return item.GetChunk().tag == tags::Barline; }, {0, 0, 1});
+    EXPECT_NEAR(forte.GetPosition() - note, measure.GetLayoutClearance(), 2);
+}
+
 TEST_F(DraggedSigns, WordsMakeWayForTheOpenEndOfAHairpin)
 {
     CLongChunkData::CreateWithUndo(Edit(), tags::Hairpin, CHairpinChunkData::Crescendo,

@@ -10,6 +10,7 @@
 #include "Score/Layout/EventOutline.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SignsBesideNotes.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -36,17 +37,22 @@ bool HasFilledLines(CEditTransaction& transaction, CPart& part)
     return !part.pageSetup.FollowsScan() && JudgeLines(transaction, part).mostAreOurs;
 }
 
-/// Returns the bars of the lines in which some had too little room.
+/// Returns the bars of the lines in which some had too little room. It paginates.
 std::vector<CSystem*> FillCrowdedLines(CEditTransaction& transaction, CPart& part)
 {
     std::vector<CSystem*> filled;
     part.Paginate(false);
+    SignsBesideNotes signs(part);
     for (const SystemLine* line : part.CollectLines()) {
         const std::vector<CSystem*> bars = line->GetBars();
         if (std::all_of(bars.begin(), bars.end(), &HasRoomForMusic))
             continue;
         FillLine(transaction, bars, line->GetPage().GetFormat());
         filled.insert(filled.end(), bars.begin(), bars.end());
+    }
+    if (!filled.empty()) {
+        part.Paginate(false);
+        signs.PutBack(transaction, part);
     }
     return filled;
 }
@@ -116,8 +122,8 @@ bool PageRefill::RunWithinLines()
         lines.KeepDistances(transaction);
     part.Paginate(false);
     lines.KeepProportions(transaction);
+    PaginateWithSigns(); // The bars that a line has kept may have grown, too.
     if (!refilled.empty()) {
-        PaginateWithSigns();
         for (CSystem* bar : refilled)
             SpaceNaturally(transaction, *bar, true);
         renewal.RunNearby(transaction);
@@ -177,8 +183,8 @@ void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)
             renewal.RunNearby(transaction);
         return;
     }
-    FillCrowdedLines(transaction, part);
     PaginateWithSigns();
+    FillCrowdedLines(transaction, part);
     for (CSystem* bar : ListBars())
         SpaceNaturally(transaction, *bar, true);
     renewal.RunForChosenLines(transaction);
@@ -247,7 +253,6 @@ void RefillAllLines(CEditTransaction& transaction, const CPart& part)
 void SpaceCrowdedLines(CEditTransaction& transaction, CPart& part)
 {
     const std::vector<CSystem*> crowded = FillCrowdedLines(transaction, part);
-    part.Paginate(false);
     for (CSystem* bar : crowded)
         SpaceNaturally(transaction, *bar, true);
 }
@@ -255,7 +260,6 @@ void SpaceCrowdedLines(CEditTransaction& transaction, CPart& part)
 bool SpaceTighterBars(CEditTransaction& transaction, CPart& part, const FormerLines& lines)
 {
     std::vector<CSystem*> spaced = FillCrowdedLines(transaction, part);
-    part.Paginate(false);
     const std::vector<CSystem*> tighter = lines.FindTighterBars();
     std::copy_if(tighter.begin(), tighter.end(), std::back_inserter(spaced),
                  [&](CSystem* bar) { return std::find(spaced.begin(), spaced.end(), bar) == spaced.end(); });
@@ -278,7 +282,7 @@ static std::vector<CSystem*> ListBarsBetweenBreaks(CSystem& bar)
 }
 
 /// What a new break has cut off would be a line of its own, however short.
-static void RefillAroundBreak(CEditTransaction& transaction, CPart& part, CSystem& bar)
+static void RefillAroundBreak(CEditTransaction& transaction, CPart& part, CSystem& bar, const LayoutRenewal& renewal)
 {
     std::vector<CSystem*> refilled;
     for (CSystem* side : {&bar, bar.GetNextSystem()}) {
@@ -289,6 +293,7 @@ static void RefillAroundBreak(CEditTransaction& transaction, CPart& part, CSyste
         refilled.insert(refilled.end(), bars.begin(), bars.end());
     }
     part.Paginate(false);
+    renewal.PutSignsBesideNotes(transaction);
     for (CSystem* each : refilled)
         SpaceNaturally(transaction, *each, true);
 }
@@ -307,9 +312,11 @@ void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarline
         if (!mayRefill || barline.GetPrecedingBar() == nullptr) {
             part.Paginate(false);
             lines.KeepProportions(transaction);
+            part.Paginate(false);
+            renewal.PutSignsBesideNotes(transaction);
             return;
         }
-        RefillAroundBreak(transaction, part, *barline.GetPrecedingBar());
+        RefillAroundBreak(transaction, part, *barline.GetPrecedingBar(), renewal);
         renewal.RunForOtherLines(transaction);
         KeepSignsClear(transaction, part);
         SaveLastPage(transaction, part);
@@ -321,11 +328,11 @@ static void SpaceWithinLine(CEditTransaction& transaction, CSystem& bar, bool ma
 {
     CPart& part = bar.GetPart();
     const FormerLines lines(part);
+    SignsBesideNotes signs(part);
     RespaceForNewNotes(transaction, bar, mayBreakLine);
     const std::vector<CSystem*> refilled = lines.KeepWithinLines(transaction);
-    if (refilled.empty())
-        return;
     part.Paginate(false);
+    signs.PutBack(transaction, part);
     for (CSystem* each : refilled)
         SpaceNaturally(transaction, *each, true);
 }
@@ -394,12 +401,14 @@ static void SpaceEditedBarOf(CEditTransaction& transaction, CSystem& bar, const 
     if (part.pageSetup.FollowsScan())
         return SpaceWithinLine(transaction, bar, mayBreakLine);
     const std::vector<CSystem*> bars = line->GetBars();
+    SignsBesideNotes signs(part);
     const LineOfEditedBar result = RefillLineOf(transaction, bar, bars, line->GetPage().GetFormat());
     if (result == LineOfEditedBar::IsFilled) {
-        for (CSystem* each : bars) {
+        for (CSystem* each : bars)
             each->ScaleWidth(1);
+        signs.PutBack(transaction, part);
+        for (CSystem* each : bars)
             SpaceNaturally(transaction, *each, true);
-        }
         return;
     }
     if (result == LineOfEditedBar::IsTooShort) {

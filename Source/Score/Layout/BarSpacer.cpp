@@ -18,6 +18,7 @@
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/EventOutline.h"
 #include "Score/Layout/Fingerings.h"
+#include "Score/Layout/SignsBesideNotes.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -113,8 +114,17 @@ int32_t Interpolate(const std::vector<Move>& moves, const Follower& follower, do
     if (position - before.from <= 1)
         return before.to + 1;
     int64_t way = int64_t{after.to - before.to} * (position - before.from) / std::max(after.from - before.from, 1);
-    if (const CMeasureChunk* event = follower.place.event; event != nullptr)
-        way = event->GetPosition() + std::lround(follower.place.heads * headWidth) - before.to;
+    if (const CMeasureChunk* event = follower.place.event; event != nullptr) {
+        const auto own =
+            std::find_if(moves.begin(), moves.end(), [&](const Move& move) { return move.chunk == event; });
+        const auto isEvent = [](const Move& move) { return BarNeeds::AsEvent(*move.chunk) != nullptr; };
+        const auto lastEvent = std::find_if(std::make_reverse_iterator(own), moves.rend(), isEvent);
+        const auto followingEvent = own == moves.end() ? own : std::find_if(std::next(own), moves.end(), isEvent);
+        way = KeepBesideNote(event->GetPosition() + std::lround(follower.place.heads * headWidth),
+                             lastEvent == moves.rend() ? INT32_MIN : lastEvent->to, event->GetPosition(),
+                             followingEvent == moves.end() ? INT32_MAX : followingEvent->to) -
+              before.to;
+    }
     else if (follower.place.isClear && !isFirst && BarNeeds::AsEvent(*before.chunk) != nullptr)
         way = std::max(way, FindWayPastHead(after.to - before.to, headWidth, nextEvent == moves.end()));
     if (!isLast)

@@ -813,7 +813,10 @@ LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edite
 void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const SymbolSides& sides)
 {
     part.Paginate(false);
-    PageFiller(transaction, part, sides, 0, 1).RunOnLastLines();
+    SignsBesideNotes signs(part);
+    PageFiller(
+        transaction, part, sides, 0, 1, [] { return false; }, nullptr, &signs)
+        .RunOnLastLines();
 }
 
 void FitTextsToPaper(CPart& part, const PageFormat& former)

@@ -493,7 +493,7 @@ struct LayoutRenewal::LayoutBefore
     explicit LayoutBefore(const CPart& part) : atHeads(part), besideNotes(part), looseSigns(part) {}
 
     const SignsAtHeads atHeads;
-    const SignsBesideNotes besideNotes;
+    SignsBesideNotes besideNotes;
     const LooseSigns looseSigns;
     std::optional<PlacesOfTitles> titles;
     std::map<int32_t, std::optional<bool>> sides; ///< by the ids of the signs

@@ -52,7 +52,7 @@ SignsBesideNotes::SignsBesideNotes(const CPart& part)
     });
 }
 
-void SignsBesideNotes::Put(CEditTransaction& transaction, const CPart& part, bool notesHaveMoved) const
+void SignsBesideNotes::Put(CEditTransaction& transaction, const CPart& part, bool notesHaveMoved)
 {
     struct Move
     {
@@ -72,11 +72,16 @@ void SignsBesideNotes::Put(CEditTransaction& transaction, const CPart& part, boo
             });
             if (event == events.end())
                 continue;
-            // It does not pass the notes beside its own.
-            const int32_t least = event == events.begin() ? INT32_MIN : (*std::prev(event))->GetPosition() + 1;
-            const int32_t most = std::next(event) == events.end() ? INT32_MAX : (*std::next(event))->GetPosition() - 1;
-            const auto way = static_cast<int32_t>(std::lround(place->second.heads * measure.GetLayoutClearance()));
-            const int32_t target = std::max(std::min((*event)->GetPosition() + way, most), least);
+            const int32_t position = (*event)->GetPosition();
+            int32_t target =
+                KeepBesideNote(position + std::lround(place->second.heads * measure.GetLayoutClearance()),
+                               event == events.begin() ? INT32_MIN : (*std::prev(event))->GetPosition(), position,
+                               std::next(event) == events.end() ? INT32_MAX : (*std::next(event))->GetPosition());
+            // What lies outside the bar, or right at its edge, stays there when the notes are spaced.
+            constexpr int32_t Edge = 2;
+            if (sign->GetPosition() >= Edge && sign->GetPosition() <= MeasureWidth - Edge)
+                target = std::clamp(target, Edge, MeasureWidth - Edge);
+            place->second.position = target;
             if (target != sign->GetPosition())
                 moves.push_back({sign.get(), target});
         }
@@ -90,6 +95,14 @@ void SignsBesideNotes::Put(CEditTransaction& transaction, const CPart& part, boo
                 move.sign->SetPositionWithUndo(transaction, move.to);
         }
     });
+}
+
+int32_t KeepBesideNote(int64_t wanted, int64_t before, int64_t note, int64_t next)
+{
+    // More room behind a note belongs to it than before it.
+    const int64_t least = std::min(note - (note - before) / 3, note);
+    const int64_t most = std::max(note + (next - note) * 2 / 3 - 1, note);
+    return static_cast<int32_t>(std::clamp(wanted, least, most));
 }
 
 } // namespace vx

@@ -10,20 +10,21 @@ class CPart;
 
 /// An edit that only gives bars other widths leaves each sign its share of the way through its bar. One that stood a
 /// little beside its note would end at the next one: a finger on the wrong note, a forte from the wrong beat. This
-/// remembers how far the signs stand from their notes, and puts them there again. The part must be paginated each time.
+/// remembers how far the signs stand from their notes, and puts them there again, after each step in which the bars get
+/// other widths. The part must be paginated each time.
 class SignsBesideNotes
 {
 public:
     explicit SignsBesideNotes(const CPart& part);
 
     /// What the edit has moved within its bar stays where it is now.
-    void PutBack(CEditTransaction& transaction, const CPart& part) const { Put(transaction, part, false); }
+    void PutBack(CEditTransaction& transaction, const CPart& part) { Put(transaction, part, false); }
 
     /// For bars whose notes were spaced anew: signs that stayed where they were follow their notes.
-    void FollowNotes(CEditTransaction& transaction, const CPart& part) const { Put(transaction, part, true); }
+    void FollowNotes(CEditTransaction& transaction, const CPart& part) { Put(transaction, part, true); }
 
 private:
-    void Put(CEditTransaction& transaction, const CPart& part, bool notesHaveMoved) const;
+    void Put(CEditTransaction& transaction, const CPart& part, bool notesHaveMoved);
 
     struct Place
     {
@@ -34,5 +35,9 @@ private:
     };
     std::map<int32_t, Place> places; ///< by the ids of the signs
 };
+
+/// Returns the position nearest to the wanted one at which a sign still counts from its note, and not from the notes
+/// before and behind that; see CMeasure::FindEventOfSign.
+int32_t KeepBesideNote(int64_t wanted, int64_t before, int64_t note, int64_t next);
 
 } // namespace vx

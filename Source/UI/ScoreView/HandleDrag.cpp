@@ -94,6 +94,7 @@ bool HandleDrag::Begin(const ViewPosition& position, bool draggedInAllLines)
     hasMoved = false;
     pitchesBefore = {};
     signs.reset();
+    signsOfBars.reset();
     const bool isNote = handle->GetChunk().tag == tags::Note;
     if (isNote) {
         for (CMeasure* measure : staffLine.GetMeasures())
@@ -102,6 +103,8 @@ bool HandleDrag::Begin(const ViewPosition& position, bool draggedInAllLines)
     if (const auto* piece = dynamic_cast<const CLongChunk*>(&handle->GetChunk()))
         piece->GetData().HighlightCovered(true);
     context.GetTransaction().BeginOperation(undo::EditShape);
+    if (handle->GetChunk().tag == tags::Barline)
+        signsOfBars.emplace(context.GetActivePart());
     if (MayReachSigns(*handle)) {
         signs.emplace(context.GetActivePart());
         context.KeepInStep();
@@ -153,6 +156,9 @@ void HandleDrag::Finish()
     pitchesBefore.WriteAccidentals(context.GetTransaction());
     for (CMeasure* measure : staffLine->GetMeasures())
         measure->UpdateVoices(context.GetTransaction());
+    if (signsOfBars)
+        signsOfBars->PutBack(context.GetTransaction(), context.GetActivePart());
+    signsOfBars.reset();
     if (signs)
         signs->RunNearby(context.GetTransaction());
     signs.reset();

@@ -3,6 +3,7 @@
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/PaintItem.h"
+#include "Score/Layout/SignsBesideNotes.h"
 
 #include <optional>
 
@@ -34,6 +35,8 @@ private:
     // Of a note
     KeptPitches pitchesBefore;
     std::optional<LayoutRenewal> signs; ///< those that it may reach
+    // Of a barline
+    std::optional<SignsBesideNotes> signsOfBars;
 };
 
 } // namespace vx

@@ -5,6 +5,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SignsBesideNotes.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -143,9 +144,12 @@ private:
     {
         constexpr int NarrowestLine = 10 * UnitsPerMillimetre;
         newIndent = std::min(newIndent, oldIndent + std::max(line.GetBarAreaWidth() - NarrowestLine, 0));
+        SignsBesideNotes signs(part);
         (line.*setIndent)(transaction, newIndent);
         if (KeepsLineBreaks())
             line.StretchWithUndo(transaction, oldIndent - newIndent);
+        part.Relayout();
+        signs.PutBack(transaction, part);
     }
 
     void AdjustMargin(int32_t PageFormat::*adjustment, int change, bool keepLineBreaks)
