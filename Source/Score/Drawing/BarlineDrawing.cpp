@@ -103,12 +103,10 @@ std::vector<std::pair<int, int>> FindWordsAt(ScoreDrawContext& context, const Sy
         return words;
     const SavedPlace place(context);
     for (const auto& staffLine : line.GetStaffLines()) {
-        const int32_t gap = staffLine->GetStaffSpace() / 4;
+        context.SetCurrentStaff(staffLine.get());
         for (const HitItem* item : staffLine->GetDisplayItems()) {
-            const auto [left, right] = x < item->left - gap ? std::pair(0, 0) : FindReachOfWords(*item);
-            if (left == right || x < left - gap || x > right + gap)
+            if (!HasWordsAt(context, *item, x))
                 continue;
-            context.SetCurrentStaff(staffLine.get());
             words.emplace_back(static_cast<int>(context.InkYOfHeight(item->bottom)),
                                static_cast<int>(context.InkYOfHeight(item->top)));
         }

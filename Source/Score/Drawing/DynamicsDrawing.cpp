@@ -151,15 +151,14 @@ public:
 
     int32_t GetWordX(const HitItem& item) const { return item.left + FindRoomForMarks(item.GetStaffSpace()).first; }
 
+    CString GetText() const { return GetData().HasName() ? GetData().GetName() : GetCrescendoWord(Grows()); }
+
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const override
     {
         const ChunkColour colour(context, drawFlags, GetVoice());
         SpannerWord word = GetWord(item, drawFlags);
         word.x = GetWordX(item);
-        if (GetData().HasName())
-            DrawCrescendoText(context, word, GetData().GetName());
-        else
-            DrawCrescendoWord(context, word, Grows());
+        DrawCrescendoText(context, word, GetText());
     }
 };
 
@@ -255,22 +254,29 @@ private:
 
 } // namespace
 
-std::pair<int32_t, int32_t> FindReachOfWords(const HitItem& item)
+bool HasWordsAt(ScoreDrawContext& context, const HitItem& item, int32_t x)
 {
     constexpr int LongestMark = 4;
-    const CChunk& chunk = item.GetChunk();
-    const auto reachOf = [&](int32_t x, int letters) {
-        return std::pair(x, letters > LongestMark ? x + letters * item.GetStaffSpace() * 7 / 6 : x);
+    constexpr int WidestLetter = 2; // staff spaces
+    const int32_t space = item.GetStaffSpace();
+    const int32_t gap = space / 4;
+    const auto covers = [&](int32_t left, ScoreFont font, const CString& text) {
+        return x >= left - gap && x <= left + text.GetLength() * WidestLetter * space && context.UseStaffFonts() &&
+               x <= left + context.ToLayout(context.MeasureText(font, text)) + gap;
     };
+    const CChunk& chunk = item.GetChunk();
     if (chunk.tag == tags::Text)
-        return {item.left, item.right};
-    if (chunk.tag == tags::Dynamic || chunk.tag == tags::Expression)
-        return reachOf(item.anchor, static_cast<const CSimpleMeasureChunk&>(chunk).GetWidth());
+        return x >= item.left - gap && x <= item.right + gap;
+    if (chunk.tag == tags::Dynamic) {
+        const CString text = static_cast<const CDynaSymbolChunk&>(chunk).GetName();
+        return text.GetLength() > LongestMark && covers(item.anchor, ScoreFont::Dynamics, text);
+    }
+    if (chunk.tag == tags::Expression)
+        return covers(item.anchor, ScoreFont::Expressions, static_cast<const CExpressionChunk&>(chunk).GetName());
     const auto* crescendo =
         chunk.tag == PieceTag(tags::Crescendo) ? dynamic_cast<const CCrescendoChunk*>(&chunk) : nullptr;
-    return crescendo == nullptr || !crescendo->IsFirstPiece()
-               ? std::pair(0, 0)
-               : reachOf(crescendo->GetWordX(item), std::max(crescendo->GetData().GetName().GetLength(), 6));
+    return crescendo != nullptr && crescendo->IsFirstPiece() &&
+           covers(crescendo->GetWordX(item), ScoreFont::Dynamics, crescendo->GetText());
 }
 
 std::unique_ptr<CLongChunk> CCrescendoChunkData::CreatePiece(CMeasure& measure)

@@ -1,14 +1,14 @@
 #pragma once
 
 #include <cstdint>
-#include <utility>
 
 namespace vx {
 
 class HitItem;
+class ScoreDrawContext;
 
-/// Returns from which x to which on its staff line the words of a sign stand, such as "dim. molto"; the same twice for
-/// a sign without any, and for short marks. Only that of texts is exact.
-std::pair<int32_t, int32_t> FindReachOfWords(const HitItem& item);
+/// Returns whether the words of a sign, such as "dim. molto", cover this x of their staff line, which must be the
+/// current one. Short marks count as no words.
+bool HasWordsAt(ScoreDrawContext& context, const HitItem& item, int32_t x);
 
 } // namespace vx

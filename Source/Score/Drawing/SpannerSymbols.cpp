@@ -228,10 +228,7 @@ void DrawTempoChangeText(ScoreDrawContext& context, const SpannerWord& word, con
         context.PutTempoText(context.DeviceX(word.x), context.InkYOfHeight(word.height), text);
 }
 
-void DrawCrescendoWord(ScoreDrawContext& context, const SpannerWord& word, bool crescendo)
-{
-    DrawCrescendoText(context, word, crescendo ? "crescendo" : "decrescendo");
-}
+CString GetCrescendoWord(bool crescendo) { return crescendo ? "crescendo" : "decrescendo"; }
 
 void DrawCrescendoText(ScoreDrawContext& context, const SpannerWord& word, const CString& text)
 {

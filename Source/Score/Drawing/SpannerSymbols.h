@@ -61,7 +61,7 @@ struct SpannerWord
 };
 void DrawTempoChangeWord(ScoreDrawContext& context, const SpannerWord& word, int kind);
 void DrawTempoChangeText(ScoreDrawContext& context, const SpannerWord& word, const CString& text);
-void DrawCrescendoWord(ScoreDrawContext& context, const SpannerWord& word, bool crescendo);
+CString GetCrescendoWord(bool crescendo);
 void DrawCrescendoText(ScoreDrawContext& context, const SpannerWord& word, const CString& text);
 
 void DrawOctaveLine(ScoreDrawContext& context, const SpannerStretch& stretch, bool withWord, bool above, int height);

@@ -261,6 +261,9 @@ TEST_F(PageFixture, ABarlineIsInterruptedByWordsBetweenItsStaves)
                                                            {&Measure(0, 0), NearEnd}, {&Measure(0, 1), NearEnd});
     word.SetBasePitch(Between);
     EXPECT_GT(countGone(), 5);
+    word.GetStartMarker()->SetPositionWithUndo(edit, MeasureWidth * 3 / 4);
+    word.SetName("dim.");
+    EXPECT_EQ(countGone(), 0) << "It ends before the barline.";
 }
 
 /// What changes with its style is the line.

@@ -460,7 +460,7 @@ TEST_F(SymbolsTest, SignsLookAsStored)
     DrawLyricSyllable(context, 50 * Space, HeightAt(-2), 0, 0, "Glo");
     DrawLyricSyllable(context, 50 * Space, HeightAt(-2), 1, 0, "A");
     DrawLyricExtender(context, 52 * Space, 58 * Space, HeightAt(-2), 1, 0, "_", false);
-    DrawCrescendoWord(context, {62 * Space, HeightAt(-5), DrawActive, true, over(62, 82)}, true);
+    DrawCrescendoText(context, {62 * Space, HeightAt(-5), DrawActive, true, over(62, 82)}, GetCrescendoWord(true));
 
     DrawStaff(sheet, 3, Width);
     DrawArc(context,
