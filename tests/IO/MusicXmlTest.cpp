@@ -1334,6 +1334,17 @@ TEST_F(MusicXml, AStaffThatRestsThroughAShortBarHasAWholeRest)
     }
 }
 
+TEST_F(MusicXml, TheSignOfAMetreIsPrintedAsInTheFile)
+{
+    for (const auto& [symbol, metre, sign] : {std::tuple("common", 4, 4), {"cut", 2, 2}, {"cut", 4, 2}, {"", 4, 0}}) {
+        const Text time = "<time symbol='" + Text(symbol) + "'>" + Time(std::to_string(metre), metre).substr(6);
+        ASSERT_TRUE(Import(Score({{Start(1, time) + Note("C5", 4, "whole")}})));
+        const CTimeSignatureChunk& signature = *Manager().GetSystem(0)->GetTimeSignature();
+        EXPECT_EQ(signature.GetWrittenDenominator(), sign == 0 ? metre : 0) << symbol << metre;
+        EXPECT_EQ(signature.GetWrittenNumerator(), sign == 0 ? metre : sign) << symbol << metre;
+    }
+}
+
 TEST_F(MusicXml, AnUpbeatIsNotCountedAndAShortPieceIsNotStretched)
 {
     Text file = Score({{Start(1) + Note("C4", 1, "quarter"), Note("D4", 2, "half"), Note("E4", 2, "half")}});

@@ -359,9 +359,11 @@ void MusicXMLImporter::ReadTime(const CVXXmlElement& element)
         return;
     const auto [beats, beatType] = ReadMetre(element);
     const std::string_view symbol = element.GetAttribute("symbol");
-    const bool isSign = beats == beatType && ((beats == 4 && symbol == "common") || (beats == 2 && symbol == "cut"));
+    const bool isWhole = beats == beatType && (beats == 4 || beats == 2);
+    const bool isCut = isWhole && symbol == "cut"; // Some files count four quarters under the sign of two halves.
+    const bool isCommon = isWhole && beats == 4 && symbol == "common";
     CTimeSignatureChunk& signature = *CTimeSignatureChunk::Insert(*transaction, *measure.bar);
-    signature.SetSignature(beats, isSign ? 0 : beatType, IsPrinted(element));
+    signature.SetSignature(isCut ? 2 : beats, isCut || isCommon ? 0 : beatType, IsPrinted(element));
     signature.SetHidden(!IsPrinted(element));
 }
 
