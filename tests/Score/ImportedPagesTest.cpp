@@ -37,6 +37,7 @@
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/Fermatas.h"
 #include "Score/Layout/Fingerings.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/LayoutValues.h"
@@ -67,6 +68,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <vector>
 
 namespace vx {
 namespace {
@@ -1375,6 +1377,19 @@ TEST_F(ImportedPages, TheNameOfAMovementStandsOverItsTempoAndOtherWordsUnderIt)
         ASSERT_TRUE(text != nullptr && tempo != nullptr);
         EXPECT_EQ(text->GetPitch() > tempo->GetPitch() + Steps(3), isOver) << bar;
     }
+}
+
+TEST_F(ImportedPages, NamesAmongTheMusicKeepOffTheStaff)
+{
+    const auto words = [](const Text& text) {
+        return Tag("direction placement='above'", Tag("direction-type", Tag("words", text)));
+    };
+    const Text note = Note("C5", 4, "whole");
+    Import({Start(1, Time("4", 4)) + note, words("sung") + note, words("Second Voice") + note});
+    const auto findHeight = [&](int bar) {
+        return Part().GetSystemManager().GetSystem(bar)->GetMeasure(0)->FindChunkByTag(tags::Text)->GetPitch();
+    };
+    EXPECT_EQ(findHeight(2), findHeight(1));
 }
 
 TEST_F(ImportedPages, WordsAtOneNoteStandAboveEachOtherAsInTheFile)

@@ -357,7 +357,7 @@ private:
     }
 
     /// It stays on its side of the staff, unless it was given one: then it also keeps off stems between two hands. A
-    /// name gives way only to what touches it.
+    /// name gives way only to what touches it, but keeps its distance from the staff.
     void PlaceSign(StaffSign& sign)
     {
         const auto told = sides.find(&sign.GetObject());
@@ -368,7 +368,10 @@ private:
                        : sign.GetTag() != tags::Text || !AreHandsJoinedBelow(*measure, from, to);
         };
         const bool below = told == sides.end() ? sign.IsBelow() : told->second && hasRoomBelow();
-        PlaceSign(sign, below, !below && sign.IsName() ? 0 : GapBetweenSigns);
+        if (below || !sign.IsName())
+            return PlaceSign(sign, below, GapBetweenSigns);
+        const int32_t overLines = ExtentOfLines(*measure).top + GapBetweenSigns;
+        PlaceSign(sign, false, std::clamp(overLines - FindTaken(sign).top, 0, GapBetweenSigns));
     }
 
     void PlaceSign(StaffSign& sign, bool below, int32_t gap)
