@@ -278,6 +278,22 @@ TEST_F(ImportedPages, ALineOfASongThatNearlyFitsGetsItsPlaceUnderSeveralVerses)
     EXPECT_EQ(Part().GetPages().size(), 2U);
 }
 
+/// Two lines would look lost on a page that is not quite high enough for three, but so does one on the last page.
+TEST_F(ImportedPages, TheThirdLineOfASongComesNearerToTheOthersWhereItNearlyFits)
+{
+    Text verses;
+    for (int verse = 1; verse <= 8; ++verse)
+        verses += Lyric(verse, "single", "long");
+    const Text bar = Note("C5", 4, "whole", Tag("staff", 1) + verses) + Backup(4) +
+                     Note("C5", 4, "whole", Tag("staff", 2), 2) + Backup(4) +
+                     Note("F1", 4, "whole", Tag("staff", 3), 3);
+    Measures measures(100, bar);
+    measures.front() =
+        Start(1, Time("4", 4), Tag("staves", 3) + Clef("G", 2, 1) + Clef("G", 2, 2) + Clef("F", 4, 3)) + bar;
+    Import(measures);
+    EXPECT_EQ(CountLinesOfPages(Part()), std::vector<size_t>({3, 3, 2, 2}));
+}
+
 /// Each page of the file ends after two lines of ours, which would leave half of it empty.
 TEST_F(ImportedPages, PageBreaksOfAFileGoWhenTheyLeavePagesHalfEmpty)
 {

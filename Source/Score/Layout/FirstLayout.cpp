@@ -347,6 +347,7 @@ public:
         // Nobody wants to turn the page for a single line: the others take its bars in, or else it gets company.
         GiveLastLinesCompany();
         ShrinkStavesForDistances();
+        FillNearlyEmptyPages();
     }
 
     /// For music that has been edited: the signs keep their places at the notes.
@@ -425,7 +426,7 @@ private:
             bars[i]->ResizeWithUndo(transaction, widths[i]);
     }
 
-    void PlaceSymbols()
+    void PlaceSymbols(const std::vector<size_t>& linesOfPages = {})
     {
         if (!std::exchange(stemsArePlaced, true)) // They get other lengths, and may need other room.
             filler.reset();
@@ -462,7 +463,7 @@ private:
             *formerSigns = SignsBesideNotes(part);
         }
         newWords.EndWithBars(transaction, part);
-        PlaceHeightsAtStems(part, sides, knownNotes);
+        PlaceHeightsAtStems(part, sides, knownNotes, linesOfPages);
         part.Paginate(false);
     }
 
@@ -595,6 +596,35 @@ private:
         if (CountLinesOfPages(part) != linesBefore) {
             ResizeStaves(staffFactor);
             PlaceSymbols();
+        }
+    }
+
+    /// One or two lines of a song look lost on a page, and their staves stand far apart. So the next one may come
+    /// nearer to them than lines usually stand, unless that leaves a single line on the last page. Lines of more staves
+    /// would run into each other.
+    void FillNearlyEmptyPages()
+    {
+        constexpr size_t FewPages = 8; // Nobody waits for long music.
+        constexpr size_t FewLines = 2, FewStaves = 3;
+        const auto countLinesAlone = [&] {
+            const std::vector<Passage> passages = FindPassages(part, 1);
+            return std::count_if(passages.begin(), passages.end(),
+                                 [](const Passage& passage) { return passage.linesAlone == 1; });
+        };
+        for (size_t page = 0; page + 1 < part.GetPages().size() && part.GetPages().size() <= FewPages; ++page) {
+            const std::vector<size_t> before = CountLinesOfPages(part);
+            const auto linesAloneBefore = countLinesAlone();
+            if (isCancelled() || before[page] > FewLines || before[page + 1] == 0)
+                continue;
+            const SystemLine& next = *part.GetPages()[page + 1]->GetLines().front();
+            if (next.FirstBar().HasForcedBreak() || next.GetStaffLines().size() > FewStaves)
+                continue;
+            std::vector<size_t> wanted = before;
+            ++wanted[page];
+            --wanted[page + 1];
+            PlaceSymbols(wanted);
+            if (CountLinesOfPages(part)[page] == before[page] || countLinesAlone() > linesAloneBefore)
+                PlaceSymbols(before);
         }
     }
 

@@ -161,13 +161,10 @@ int64_t MakeRoom(const std::vector<SystemLine*>& lines, size_t first, size_t las
     return 0;
 }
 
-/// The same for a page that had all these lines before an edit. Where the staves of each have nothing to give, the
-/// lines themselves move together.
-int64_t MakeRoomAsBefore(const std::vector<SystemLine*>& lines, size_t first, size_t last,
-                         const std::vector<StaffObstacles>& obstacles, int64_t missing, int64_t& lackingBefore)
+/// Moves the lines themselves together. Returns how much height that saves, or 0 when it is not enough: then they stay.
+int64_t MoveLinesTogether(const std::vector<SystemLine*>& lines, size_t first, size_t last,
+                          const std::vector<StaffObstacles>& obstacles, int64_t missing)
 {
-    if (const int64_t saved = MakeRoom(lines, first, last, obstacles, missing, lackingBefore, 0))
-        return saved;
     int64_t saved = 0;
     std::vector<int32_t> offsets;
     for (size_t i = first + 1; i <= last; ++i) {
@@ -180,6 +177,27 @@ int64_t MakeRoomAsBefore(const std::vector<SystemLine*>& lines, size_t first, si
     for (size_t i = first + 1; i <= last; ++i)
         lines[i]->FirstBar().SetParam(CSystem::TopOffset, offsets[i - first - 1]);
     return saved;
+}
+
+/// The same for a page that is to hold all these lines, as it did before an edit. Where the staves of each have not
+/// enough to give, the lines themselves move together.
+int64_t MakeRoomForAll(const std::vector<SystemLine*>& lines, size_t first, size_t last,
+                       const std::vector<StaffObstacles>& obstacles, int64_t missing, int64_t& lackingBefore)
+{
+    if (const int64_t saved = MakeRoom(lines, first, last, obstacles, missing, lackingBefore, 0))
+        return saved;
+    if (const int64_t saved = MoveLinesTogether(lines, first, last, obstacles, missing))
+        return saved;
+    const ValueTable<MeasureParamSetting> former = RememberSpaces(lines, first, last);
+    const int64_t formerlyLacking = lackingBefore;
+    int64_t saved = 0;
+    for (const RoomOfStaves& tighter : TighterStaves)
+        saved += CloseUpEach(lines, first, last, obstacles, tighter, lackingBefore);
+    if (const int64_t savedBetween = MoveLinesTogether(lines, first, last, obstacles, missing - saved))
+        return saved + savedBetween;
+    former.Restore();
+    lackingBefore = formerlyLacking;
+    return 0;
 }
 
 /// Where the lines of a page would not stand out, their staves move together, but not so far that the next line would
@@ -207,14 +225,14 @@ int64_t SetLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_
 } // namespace
 
 void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& lines,
-                         const std::vector<StaffObstacles>& obstacles, const std::vector<size_t>& formerLineCounts)
+                         const std::vector<StaffObstacles>& obstacles, const std::vector<size_t>& wantedLineCounts)
 {
     constexpr double Little = 0.05;                            // of the page's height
     constexpr int32_t Much = 6 * CMeasure::DefaultLineSpacing; // more than needed between two lines
     const auto& pages = part.GetPages();
-    std::set<size_t> openedPage; // before the edit
-    for (size_t i = 0, first = 0; i < formerLineCounts.size(); first += formerLineCounts[i++])
-        openedPage.insert(first);
+    std::set<size_t> mayOpenPage;
+    for (size_t i = 0, first = 0; i < wantedLineCounts.size(); first += wantedLineCounts[i++])
+        mayOpenPage.insert(first);
     size_t page = 0;
     size_t firstOfPage = 0;
     int64_t used = 0;
@@ -234,8 +252,8 @@ void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& line
             const bool isWanted =
                 static_cast<double>(missing) < Little * static_cast<double>(room) && room - used > gaps * Much;
             int64_t saved = isWanted ? MakeRoom(lines, firstOfPage, i, obstacles, missing, lackingBefore) : 0;
-            if (saved == 0 && openedPage.count(firstOfPage) != 0 && openedPage.count(i) == 0)
-                saved = MakeRoomAsBefore(lines, firstOfPage, i, obstacles, missing, lackingBefore);
+            if (saved == 0 && mayOpenPage.count(firstOfPage) != 0 && mayOpenPage.count(i) == 0)
+                saved = MakeRoomForAll(lines, firstOfPage, i, obstacles, missing, lackingBefore);
             used -= saved;
             opensPage = saved == 0;
         }

@@ -11,9 +11,9 @@ class SystemLine;
 
 /// Brings the lines of a part nearer to each other where what is high in one does not meet what is low in the other, so
 /// that more of them go on a page. They stay clearly farther apart than their staves. The one that will open a page
-/// keeps its full height. After an edit the pages should keep their lines, so many on each: these may come nearer to
-/// each other than the program would choose in new music.
+/// keeps its full height. Where the pages are to hold certain numbers of lines, as after an edit, these may come nearer
+/// to each other than the program would choose.
 void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& lines,
-                         const std::vector<StaffObstacles>& obstacles, const std::vector<size_t>& formerLineCounts);
+                         const std::vector<StaffObstacles>& obstacles, const std::vector<size_t>& wantedLineCounts);
 
 } // namespace vx
