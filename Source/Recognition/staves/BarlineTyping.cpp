@@ -267,7 +267,18 @@ void AlignSystemBarlines(const CRunLengthImage& image, const StaffTable& table, 
                 ++agreeing;
             else
                 denying += deniesIt(i);
-        const bool isBarline = agreeing >= quorum && agreeing > denying;
+        // Some print ends a section of a piano with a double barline in the upper staff and a plain one in the lower.
+        const auto doublesNextLine = [&] {
+            const StaffRecord& upper = table[system.first];
+            const BarlineRow &row = barlines[system.first], &below = barlines[system.end - 1];
+            if (count != 2 || leftmost != system.first || index + 1 >= row.size() || index >= below.size())
+                return false;
+            const int next = row[index + 1].x0,
+                      shifted = below[index].x0 - geometry.Shift(system.end - 1, below[index].x0);
+            return next - row[index].x1 < WidestGapOfLines * upper.space && std::abs(shifted - next) < 2 * u &&
+                   !IsStem(image, upper, row[index]);
+        };
+        const bool isBarline = (agreeing >= quorum && agreeing > denying) || doublesNextLine();
         for (int i = system.first; i < system.end; ++i) {
             BarlineRow& row = barlines[i];
             if (!isBarline && hasIt(i))

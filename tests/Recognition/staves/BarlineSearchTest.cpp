@@ -77,6 +77,26 @@ TEST(BarlineSearch, FindsBothLinesThatCloseTheRepeatOfAQuartet)
     EXPECT_THAT(ReadBarlines(page), testing::ElementsAre(BarlineStyle::Single, BarlineStyle::EndRepeat));
 }
 
+TEST(BarlineSearch, ADoubleBarlineOfAPianoMayBePlainInTheLowerStaff)
+{
+    DrawnPage page(1800, 700);
+    page.Fill({100, 199, 103, 481});
+    for (const int top : {200, 400}) {
+        page.Staff(100, 1700, top);
+        for (const int x : {600, 1100, 1697})
+            page.Fill({x, top - 1, x + 3, top + 81});
+    }
+    for (const int x : {1089, 1686})
+        page.Fill({x, 199, x + 3, 281});
+    const CRunLengthImage& image = page.Runs();
+    StaffTable table = FindSystems(image);
+    PageBarlines strokes = FindBarlines(image, table);
+    std::vector<BarlineStyle> styles;
+    for (const TypedBarline& barline : TypeSystemBarlines(table, image.Scale(), strokes.onStaves))
+        styles.push_back(barline.style);
+    EXPECT_THAT(styles, testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Double, BarlineStyle::Double));
+}
+
 /// A melody above a piano has a barline of its own.
 TEST(StaffGrouping, FollowsAThinOpeningLineThatLeansFromStaffToStaff)
 {
