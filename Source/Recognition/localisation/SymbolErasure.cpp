@@ -159,9 +159,15 @@ void CLocMgrSet::AddFingerings()
         return std::any_of(endings.begin(), endings.end(),
                            [&](const CEnding& ending) { return RectsOverlap(ending.numbersRect, digit); });
     };
+    const auto isInTitle = [&](const CRect& digit) { // the letter of "Waltz in A Minor"
+        return std::any_of(TextLines().begin(), TextLines().end(), [&](const LineResult& line) {
+            const auto isThere = [&](const SymbolResult& word) { return RectsOverlap(word.rect, digit); };
+            return std::any_of(line.begin(), line.end(), isThere) && IsLineOfTitle(line);
+        });
+    };
     for (const SingleDigitList::Digit& digit : singleDigits.Digits()) {
         const CRect rect = RectFromXYWH(digit.box);
-        if (belongsToDiagram(rect) || isOfEnding(rect) || StandsInBracket(rect))
+        if (belongsToDiagram(rect) || isOfEnding(rect) || StandsInBracket(rect) || isInTitle(rect))
             continue;
         const CTuplet* const tuplet = longSymbols.FindUsableTupletAt(rect);
         const bool isNoFinger = tuplet != nullptr && tuplet->number > LargestFinger; // as a 6 that looks like a 5

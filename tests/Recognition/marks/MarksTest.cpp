@@ -1,5 +1,6 @@
 #include "PageRun.h"
 #include "Recognition/DrawnPage.h"
+#include "Recognition/PageNetworks.h"
 #include "Recognition/ReadingOcr.h"
 #include "Recognition/RecognizedScore.h"
 #include "Recognition/localisation/LocMgrSet.h"
@@ -472,6 +473,25 @@ TEST(Marks, LettersInTheirOrderOverBarlinesAreRehearsalMarksWithoutFrames)
     EXPECT_EQ(marksAmong({{130, "B"}, {301, "c"}, {450, "D"}}), "BC") << "the last one is a chord";
     EXPECT_EQ(marksAmong({{160, "A"}, {345, "B"}, {645, "C"}}), "") << "chords over the first notes of their bars";
     EXPECT_EQ(marksAmong({{301, "G"}, {601, "C"}}), "");
+}
+
+TEST(Marks, ALetterAloneInATitleIsNoFinger)
+{
+    DrawnPage page(1000, 600);
+    StaffTable table;
+    table.staves = {page.Staff(50, 950, 400)};
+    CLocMgrSet set(page.Runs(), table);
+    set.SetUpStaffGeometry();
+    PageNetworks engine(page);
+    set.engine = &engine;
+    ReadingOcr reader(
+        {{Word({300, 100, 420, 130}, "Waltz"), Word({435, 100, 455, 130}, "A"), Word({470, 100, 600, 130}, "Minor")}});
+    set.textEngine = &reader;
+    for (const XYWHRect& digit : {XYWHRect{436, 101, 18, 28}, XYWHRect{500, 350, 14, 24}})
+        ASSERT_TRUE(set.singleDigits.TakeKnown(digit, 1, 0, RectFromXYWH(digit)));
+    set.AddFingerings();
+    ASSERT_EQ(set.fingerings.GetCount(), 1);
+    EXPECT_EQ(set.fingerings.GetAt(0).rect.top, 350);
 }
 
 TEST(Marks, AHeavyLetterBeforeChordsOfTheSameTypeIsOneOfThem)
