@@ -294,22 +294,24 @@ TEST_F(ImportedPages, TheThirdLineOfASongComesNearerToTheOthersWhereItNearlyFits
     EXPECT_EQ(CountLinesOfPages(Part()), std::vector<size_t>({3, 3, 2, 2}));
 }
 
-/// Each page of the file ends after two lines of ours, which would leave half of it empty.
+/// Each page of the file ends after one or two lines of ours, which would leave half of it empty.
 TEST_F(ImportedPages, PageBreaksOfAFileGoWhenTheyLeavePagesHalfEmpty)
 {
-    const auto countPages = [&](const Text& pageBreak) {
+    const auto countPages = [&](const Text& pageBreak, size_t barsOfPage, size_t players) {
         const Text bar =
             Note("C5", 2, "quarter") + Note("D5", 2, "quarter") + Note("E5", 2, "quarter") + Note("F5", 2, "quarter");
         Measures measures(160, bar);
         measures.front() = Start(2, Time("4", 4)) + bar;
-        for (size_t i = 16; i < measures.size(); i += 16)
+        for (size_t i = barsOfPage; i < measures.size(); i += barsOfPage)
             measures[i] = pageBreak + bar;
         CScoreDocument own;
         CEditTransaction building(own, nullptr);
-        EXPECT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(Score({measures}))));
+        const Text file = Score(std::vector<Measures>(players, measures));
+        EXPECT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(file)));
         return own.GetScore().GetParts().front()->GetPages().size();
     };
-    EXPECT_EQ(countPages(Tag("print new-page='yes'")), countPages(""));
+    for (const auto& [bars, players] : {std::pair<size_t, size_t>(16, 1), {6, 5}})
+        EXPECT_EQ(countPages(Tag("print new-page='yes'"), bars, players), countPages("", bars, players)) << bars;
 }
 
 TEST_F(ImportedPages, ASlurOfWholeNotesOverAnotherVoiceLiesOnItsFreeSide)

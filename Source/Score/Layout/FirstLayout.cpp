@@ -218,10 +218,15 @@ bool DropUnfitPageBreaks(CEditTransaction& transaction, const CPart& part)
     const bool overflows = std::any_of(pages.begin() + 1, pages.end(), [](const auto& page) {
         return !page->GetLines().front()->FirstBar().HasForcedBreak() && EndsWithinMovement(*page);
     });
-    const bool leavesRoom = std::any_of(pages.begin(), pages.end(), [](const auto& page) {
+    const auto hasRoom = [](const auto& page) {
         const int32_t room = page->GetContentHeight() - page->GetHeaderHeight();
-        return page->GetLines().size() > 1 && page->GetUsedHeight() < room / 3 * 2 && EndsWithinMovement(*page);
-    });
+        const int32_t used = page->GetUsedHeight();
+        // A low line may be meant to stand alone, but hardly a high one.
+        const bool fitsAnother =
+            page->GetLines().size() == 1 ? used > room / 4 && used < room / 2 : used < room / 3 * 2;
+        return fitsAnother && EndsWithinMovement(*page);
+    };
+    const bool leavesRoom = std::any_of(pages.begin(), pages.end(), hasRoom);
     if (overflows || leavesRoom)
         DropPageBreaks(transaction, part);
     return overflows || leavesRoom;
