@@ -616,21 +616,29 @@ private:
             return std::count_if(passages.begin(), passages.end(),
                                  [](const Passage& passage) { return passage.linesAlone == 1; });
         };
-        for (size_t page = 0; page + 1 < part.GetPages().size() && part.GetPages().size() <= FewPages; ++page) {
-            const std::vector<size_t> before = CountLinesOfPages(part);
-            const auto linesAloneBefore = countLinesAlone();
-            if (isCancelled() || before[page] > FewLines || before[page + 1] == 0)
+        const auto linesAloneBefore = countLinesAlone();
+        std::vector<size_t> lineCounts = CountLinesOfPages(part);
+        std::vector<size_t> best = lineCounts;
+        for (size_t page = 0; page + 1 < lineCounts.size() && lineCounts.size() <= FewPages && !isCancelled(); ++page) {
+            if (lineCounts[page] > FewLines || lineCounts[page + 1] == 0)
                 continue;
             const SystemLine& next = *part.GetPages()[page + 1]->GetLines().front();
             if (next.FirstBar().HasForcedBreak() || next.GetStaffLines().size() > FewStaves)
                 continue;
-            std::vector<size_t> wanted = before;
+            std::vector<size_t> wanted = lineCounts;
             ++wanted[page];
             --wanted[page + 1];
             PlaceSymbols(wanted);
-            if (CountLinesOfPages(part)[page] == before[page] || countLinesAlone() > linesAloneBefore)
-                PlaceSymbols(before);
+            if (CountLinesOfPages(part)[page] == lineCounts[page]) {
+                PlaceSymbols(lineCounts);
+                continue;
+            }
+            lineCounts = CountLinesOfPages(part);
+            if (countLinesAlone() <= linesAloneBefore)
+                best = lineCounts;
         }
+        if (best != lineCounts)
+            PlaceSymbols(best);
     }
 
     /// Gives the passages other numbers of lines. A passage keeps them only when its last line is not alone on a page,
