@@ -16,7 +16,10 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 namespace vx::musicxml {
@@ -28,45 +31,25 @@ constexpr int HighestFirstFret = 15;
 
 struct Kind
 {
-    std::string_view name;
-    const char* quality;
-    const char* extension;
-    const char* additions = "";
+    std::string_view quality;
+    std::string_view extension;
+    std::string_view additions = {};
 };
 
-constexpr Kind Kinds[] = {
-    {"major", "", ""},
-    {"minor", "min", ""},
-    {"augmented", "aug", ""},
-    {"diminished", "dim", ""},
-    {"dominant", "", "7"},
-    {"major-seventh", "maj", "7"},
-    {"minor-seventh", "min", "7"},
-    {"diminished-seventh", "dim", "7"},
-    {"augmented-seventh", "aug", "7"},
-    {"augmented-ninth", "aug", "9"}, // Nobody has defined it, but some programs write it.
-    {"half-diminished", "min", "7", "(b5)"},
-    {"major-minor", "min", "", "(maj7)"},
-    {"major-sixth", "", "6"},
-    {"minor-sixth", "min", "6"},
-    {"dominant-ninth", "", "9"},
-    {"major-ninth", "maj", "9"},
-    {"minor-ninth", "min", "9"},
-    {"dominant-11th", "", "11"},
-    {"major-11th", "maj", "11"},
-    {"minor-11th", "min", "11"},
-    {"dominant-13th", "", "13"},
-    {"major-13th", "maj", "13"},
-    {"minor-13th", "min", "13"},
-    {"suspended-second", "", "", "sus2"},
-    {"suspended-fourth", "", "", "sus4"},
-    {"Neapolitan", "", "", "N"},
-    {"Italian", "", "", "It"},
-    {"French", "", "", "Fr"},
-    {"German", "", "", "Ge"},
-    {"pedal", "", "", "ped"},
-    {"power", "", "", "5"},
-    {"Tristan", "", "", "Tristan"},
+/// Those that the score writes otherwise, so the export never names them.
+constexpr std::pair<std::string_view, Kind> OtherKinds[] = {
+    {"augmented-ninth", {"aug", "9"}}, // Nobody has defined it, but some programs write it.
+    {"half-diminished", {"min", "7", "(b5)"}},
+    {"major-minor", {"min", "", "(maj7)"}},
+    {"suspended-second", {"", "", "sus2"}},
+    {"suspended-fourth", {"", "", "sus4"}},
+    {"Neapolitan", {"", "", "N"}},
+    {"Italian", {"", "", "It"}},
+    {"French", {"", "", "Fr"}},
+    {"German", {"", "", "Ge"}},
+    {"pedal", {"", "", "ped"}},
+    {"power", {"", "", "5"}},
+    {"Tristan", {"", "", "Tristan"}},
 };
 
 /// Returns the root or the bass; 0 when there is none.
@@ -81,13 +64,16 @@ uint8_t ReadChordNote(const CVXXmlElement& harmony, const std::string& name)
     return static_cast<uint8_t>((StepLetters.find(letter) + 1) | sign);
 }
 
-const Kind* ReadKind(const CVXXmlElement& harmony)
+std::optional<Kind> ReadKind(const CVXXmlElement& harmony)
 {
-    for (const Kind& kind : Kinds) {
-        if (kind.name == harmony.GetChildText("kind"))
-            return &kind;
+    const std::string_view name = harmony.GetChildText("kind");
+    if (const auto kind = FindChordKind(name))
+        return Kind{NormalizeChordKind(kind->first, true), kind->second};
+    for (const auto& [other, kind] : OtherKinds) {
+        if (other == name)
+            return kind;
     }
-    return nullptr;
+    return std::nullopt;
 }
 
 /// Returns "#11", "b9" or "add9"; nothing for a degree that is not shown.
@@ -128,7 +114,7 @@ std::string ReadExtension(const CVXXmlElement& harmony, const Kind& kind)
             child.GetChildText("degree-type") == "add" && child.GetChildText("degree-alter") == "0")
             return std::string(child.GetChildText("degree-value"));
     }
-    return kind.extension;
+    return std::string(kind.extension);
 }
 
 /// Returns false for a note that lies outside the diagram.
@@ -195,14 +181,15 @@ int32_t ReadAppearance(const CVXXmlElement& harmony)
 std::unique_ptr<CGuitarChordChunk> ReadHarmony(const CVXXmlElement& harmony, int32_t id)
 {
     const uint8_t root = ReadChordNote(harmony, "root");
-    const Kind* kind = ReadKind(harmony);
-    if (root == 0 || kind == nullptr)
+    const std::optional<Kind> kind = ReadKind(harmony);
+    if (root == 0 || !kind)
         return nullptr;
 
     CGuitarChunkData chord;
     chord.ClearDiagram();
-    chord.SetChordName(root, ReadChordNote(harmony, "bass"), kind->quality, ReadExtension(harmony, *kind).c_str(),
-                       (kind->additions + ReadDegrees(harmony)).c_str());
+    chord.SetChordName(root, ReadChordNote(harmony, "bass"), std::string(kind->quality).c_str(),
+                       ReadExtension(harmony, *kind).c_str(),
+                       (std::string(kind->additions) + ReadDegrees(harmony)).c_str());
     if (const CVXXmlElement* frame = harmony.FindChild("frame"))
         ReadFrame(*frame, chord);
 
@@ -217,9 +204,9 @@ std::string ReadPrintedSuffix(const CVXXmlElement& harmony)
     const CVXXmlElement& element = *harmony.FindChild("kind");
     std::string suffix(element.GetAttribute("text"));
     // "M7" is easily taken for "m7".
-    const Kind* kind = element.FindAttribute("text") == nullptr ? ReadKind(harmony) : nullptr;
-    if (kind != nullptr && kind->quality == std::string_view("maj"))
-        suffix = std::string(kind->quality) + kind->extension;
+    const std::optional<Kind> kind = element.FindAttribute("text") == nullptr ? ReadKind(harmony) : std::nullopt;
+    if (kind && kind->quality == "maj")
+        suffix = std::string(kind->quality).append(kind->extension);
     const std::string degrees = suffix.empty() ? "" : ReadDegrees(harmony);
     // Some programs have the degrees in that text already, also as in "m69", and all have a suspension there.
     const std::string number = degrees.substr(degrees.find("add") == 0 ? 3 : 0);

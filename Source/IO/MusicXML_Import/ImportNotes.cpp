@@ -63,6 +63,22 @@ bool IsOrnament(ArticulationKind kind)
                        [&](const MarkName& mark) { return mark.kind == kind && mark.group == Ornaments; });
 }
 
+/// Returns all but the rests, in the order of the file.
+std::vector<Chord*> CollectChords(std::vector<std::vector<Voice>>& staves)
+{
+    std::vector<Chord*> chords;
+    for (std::vector<Voice>& voices : staves) {
+        for (Voice& voice : voices) {
+            for (Chord& chord : voice) {
+                if (!chord.IsRest())
+                    chords.push_back(&chord);
+            }
+        }
+    }
+    std::sort(chords.begin(), chords.end(), [](const Chord* a, const Chord* b) { return a->order < b->order; });
+    return chords;
+}
+
 bool EndsLine(const CVXXmlElement& direction)
 {
     for (const CVXXmlElement& type : direction) {
@@ -122,7 +138,34 @@ void MusicXMLImporter::WriteMeasure()
     HoldSyllables();
     measure.tuplets = FindTuplets(measure.chords);
     const Time length = TakeRestingStaves();
+    std::vector<std::vector<Voice>> staves = ArrangeStaves(length);
+    std::vector<Chord*> chords = CollectChords(staves);
+    SpreadMoments(staves, length);
 
+    // The clefs come first: a note finds its place by the clef that is in force there.
+    for (const Sign& sign : measure.signs) {
+        if (sign.element->name == "clef")
+            ReadClef(*sign.element, measure.grid.GetClefPosition(sign.time));
+    }
+    FindOctaveLines(); // By these, too.
+    for (size_t staff = 0; staff < staves.size(); ++staff)
+        WriteVoices(static_cast<int>(staff), staves[staff]);
+    WriteSigns();
+    FinishSlurs(chords);
+    WriteMarks(chords);
+    std::stable_sort(chords.begin(), chords.end(), [](const Chord* a, const Chord* b) {
+        return a->written->GetPosition() < b->written->GetPosition();
+    });
+    WriteTies(chords, length);
+    RestoreAlterations(chords);
+    // The next staff asks for each of its notes, and now these notes are in the processor's cache.
+    for (const MusicXMLStaffEntry& entry : current.entry->staves)
+        entry.staff->GetMeasure(measure.bar->GetIndex())->HasNotesElsewhere();
+}
+
+/// Takes the chords of the measure. Returns the voices of each staff.
+std::vector<std::vector<Voice>> MusicXMLImporter::ArrangeStaves(Time length)
+{
     std::vector<std::vector<Chord>> chordsOfStaves(current.entry->staves.size());
     for (std::vector<Chord>& chords : chordsOfStaves)
         chords.reserve(measure.chords.size());
@@ -138,33 +181,28 @@ void MusicXMLImporter::WriteMeasure()
         staves.push_back(ArrangeVoices(std::move(chords),
                                        isTablature ? CTabulatureStemChunk::VoiceCount : CStaff::VoiceCount, length));
     }
+    return staves;
+}
 
-    std::vector<Chord*> chords;
-    for (std::vector<Voice>& voices : staves) {
-        for (Voice& voice : voices) {
-            for (Chord& chord : voice) {
+/// Finds the places of all that begins or ends in the measure.
+void MusicXMLImporter::SpreadMoments(const std::vector<std::vector<Voice>>& staves, Time length)
+{
+    for (const std::vector<Voice>& voices : staves) {
+        for (const Voice& voice : voices) {
+            for (const Chord& chord : voice) {
                 measure.grid.AddMoment(chord.onset, chord.IsGrace());
-                if (!chord.IsRest())
-                    chords.push_back(&chord);
+                if (!chord.IsRest() && (chord.hasBreath || chord.wavyLines.size() > 1))
+                    measure.grid.AddMoment(chord.GetEnd());
             }
         }
     }
     for (const Sign& sign : measure.signs)
         measure.grid.AddMoment(sign.time);
-    for (const Chord* chord : chords) {
-        if (chord->hasBreath || chord->wavyLines.size() > 1)
-            measure.grid.AddMoment(chord->GetEnd());
-    }
     measure.grid.Spread(length);
+}
 
-    // The clefs come first: a note finds its place by the clef that is in force there.
-    for (const Sign& sign : measure.signs) {
-        if (sign.element->name == "clef")
-            ReadClef(*sign.element, measure.grid.GetClefPosition(sign.time));
-    }
-    FindOctaveLines(); // By these, too.
-    for (size_t staff = 0; staff < staves.size(); ++staff)
-        WriteVoices(static_cast<int>(staff), staves[staff]);
+void MusicXMLImporter::WriteSigns()
+{
     // The file goes through the voices one after the other, but a hairpin ends where the next one may begin.
     std::stable_sort(measure.signs.begin(), measure.signs.end(), [](const Sign& a, const Sign& b) {
         return std::pair(a.time, !EndsLine(*a.element)) < std::pair(b.time, !EndsLine(*b.element));
@@ -178,20 +216,7 @@ void MusicXMLImporter::WriteMeasure()
         else if (sign.element->name == "harmony")
             WriteChordSymbol(*sign.element, sign.time);
     }
-
     EndLongWords(LongestWordInBars);
-
-    std::sort(chords.begin(), chords.end(), [](const Chord* a, const Chord* b) { return a->order < b->order; });
-    FinishSlurs(chords);
-    WriteMarks(chords);
-    std::stable_sort(chords.begin(), chords.end(), [](const Chord* a, const Chord* b) {
-        return a->written->GetPosition() < b->written->GetPosition();
-    });
-    WriteTies(chords, length);
-    RestoreAlterations(chords);
-    // The next staff asks for each of its notes, and now these notes are in the processor's cache.
-    for (const MusicXMLStaffEntry& entry : current.entry->staves)
-        entry.staff->GetMeasure(measure.bar->GetIndex())->HasNotesElsewhere();
 }
 
 /// A beam belongs to the staff of its first chord, and takes the others there. What is tied to one of them follows it.

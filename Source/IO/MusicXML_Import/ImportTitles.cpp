@@ -325,115 +325,177 @@ bool AreSamePerson(const std::string& a, const std::string& b)
 
 } // namespace
 
-void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
+/// Reads what stands before the parts of a file. What the page prints of it and what the file has for its lists say the
+/// same in different words.
+class MusicXMLImporter::HeaderReader
 {
-    const Credits credits(root);
-    const std::vector<std::string> titles = ChooseTitles(root, credits);
-    QStringList printedTitles;
-    for (const std::string& title : titles) {
-        if (!printedTitles.isEmpty() && NamesCreator(root, title))
-            continue;
-        if (!printedTitles.isEmpty())
-            pageTexts.push_back({title, FirstPageText::UnderTitle});
-        printedTitles.push_back(QString::fromStdString(title));
-    }
-    score.title = titles.front();
-    std::vector<SourceHeading> sourceHeadings;
-    const CVXXmlElement* work = root.FindChild("work");
-    for (const char* element : {"work-number", "work-title", "movement-number", "movement-title"}) {
-        const CVXXmlElement* parent = element[0] == 'w' ? work : &root;
-        const std::string own = parent == nullptr ? "" : OnOneLine(parent->GetChildText(element));
-        if (!own.empty())
-            sourceHeadings.push_back({QLatin1String(element), QString::fromStdString(own), printedTitles});
+public:
+    explicit HeaderReader(const CVXXmlElement& root) : root(root), credits(root)
+    {
+        ReadTitles();
+        if (const CVXXmlElement* identification = root.FindChild("identification"))
+            ReadIdentification(*identification);
+        ChooseComposer();
+        AddAuthors();
+        AddOtherNames();
+        MoveLongNamesToFoot();
+        if (rights.empty())
+            AddRights(credits.Find("rights"));
+        for (const std::string& text : rights)
+            texts.push_back({text, FirstPageText::Foot});
     }
 
-    std::string composer, ownComposer;
-    std::vector<std::string> rights;
-    const auto addRights = [&](const std::string& text) {
-        if (NamesNobody(text)) // or empty
-            return;
-        rights.push_back(text);
-        sourceHeadings.push_back({SourceHeading::Rights, QString::fromStdString(text), {QString::fromStdString(text)}});
-    };
-    const auto keepCreator = [&](std::string_view role, const std::string& own, const std::string& shown) {
-        const QString element = SourceHeading::Creator + u' ' + QString::fromStdString(std::string(role));
-        sourceHeadings.push_back({element, QString::fromStdString(own), {QString::fromStdString(shown)}});
-    };
-    if (const CVXXmlElement* identification = root.FindChild("identification")) {
-        for (const CVXXmlElement& child : *identification) {
-            if (child.name == "rights") {
-                for (const QString& line : QString::fromStdString(std::string(child.text)).split(u'\n'))
-                    addRights(WithBlankBeforeYears(OnOneLine(line.toStdString())));
+    const std::string& GetTitle() const { return title; }
+    const std::string& GetComposer() const { return composer; }
+    const std::vector<NamedText>& GetTexts() const { return texts; } ///< All others that the first page shows.
+    const std::vector<SourceHeading>& GetOwnWords() const { return ownWords; }
+
+private:
+    void ReadTitles()
+    {
+        const std::vector<std::string> titles = ChooseTitles(root, credits);
+        title = titles.front();
+        QStringList printed;
+        for (const std::string& line : titles) {
+            if (!printed.isEmpty() && NamesCreator(root, line))
                 continue;
-            }
-            const std::string own = OnOneLine(child.text);
-            const std::string text = WithBlankBeforeYears(own);
-            if (text.empty())
-                continue;
-            const std::string_view role = child.GetAttribute("type");
-            if (child.name != "creator" || (role.empty() && text == composer))
-                continue;
-            if (role == "composer" && composer.empty()) {
-                composer = text;
-                ownComposer = own;
-                continue;
-            }
-            keepCreator(role, own, text);
-            AddPerson(text, role);
+            if (!printed.isEmpty())
+                texts.push_back({line, FirstPageText::UnderTitle});
+            printed.push_back(QString::fromStdString(line));
+        }
+        const CVXXmlElement* work = root.FindChild("work");
+        for (const char* element : {"work-number", "work-title", "movement-number", "movement-title"}) {
+            const CVXXmlElement* parent = element[0] == 'w' ? work : &root;
+            const std::string own = parent == nullptr ? "" : OnOneLine(parent->GetChildText(element));
+            if (!own.empty())
+                ownWords.push_back({QLatin1String(element), QString::fromStdString(own), printed});
         }
     }
-    const auto namesOthers = [&](const std::string& line) {
-        return std::any_of(pageTexts.begin(), pageTexts.end(), [&](const NamedText& other) {
-            return Contains(line, other.text) || Contains(other.text, line) || AreSamePerson(line, other.text);
-        });
-    };
-    if (composer.empty())
-        composer = credits.Find("composer");
-    else if (const std::string line = credits.FindLineOfComposer(composer); !line.empty() && !namesOthers(line))
-        composer = line;
-    if (!ownComposer.empty() && composer != ownComposer)
-        keepCreator("composer", ownComposer, composer);
-    score.composer = composer;
-    if (pageTexts.empty() || pageTexts.back().place != FirstPageText::BesideComposer) {
+
+    void ReadIdentification(const CVXXmlElement& identification)
+    {
+        for (const CVXXmlElement& child : identification) {
+            if (child.name == "creator")
+                ReadCreator(child);
+            if (child.name != "rights")
+                continue;
+            for (const QString& line : QString::fromStdString(std::string(child.text)).split(u'\n'))
+                AddRights(WithBlankBeforeYears(OnOneLine(line.toStdString())));
+        }
+    }
+
+    void ReadCreator(const CVXXmlElement& creator)
+    {
+        const std::string own = OnOneLine(creator.text);
+        const std::string text = WithBlankBeforeYears(own);
+        const std::string_view role = creator.GetAttribute("type");
+        if (text.empty() || (role.empty() && text == composer))
+            return;
+        if (role == "composer" && composer.empty()) {
+            composer = text;
+            ownComposer = own;
+            return;
+        }
+        KeepCreator(role, own, text);
+        AddPerson(text, role);
+    }
+
+    /// The page often has more than the name.
+    void ChooseComposer()
+    {
+        if (composer.empty())
+            composer = credits.Find("composer");
+        else if (const std::string line = credits.FindLineOfComposer(composer); !line.empty() && !NamesOthers(line))
+            composer = line;
+        if (!ownComposer.empty() && composer != ownComposer)
+            KeepCreator("composer", ownComposer, composer);
+    }
+
+    void AddAuthors()
+    {
+        if (!texts.empty() && texts.back().place == FirstPageText::BesideComposer)
+            return;
         for (const char* author : {"lyricist", "poet"}) {
             if (const std::string text = credits.Find(author); !text.empty()) {
                 AddPerson(text);
-                keepCreator("lyricist", text, text);
+                KeepCreator("lyricist", text, text);
             }
         }
     }
-    for (const std::string& name : credits.FindNames()) {
-        if (Contains(name, composer) || Contains(composer, name) || namesOthers(name))
-            continue;
-        AddPerson(name);
-        if (NamesArranger(TextData(CString(name), 0)))
-            keepCreator("arranger", name, name);
+
+    void AddOtherNames()
+    {
+        for (const std::string& name : credits.FindNames()) {
+            if (Contains(name, composer) || Contains(composer, name) || NamesOthers(name))
+                continue;
+            AddPerson(name);
+            if (NamesArranger(TextData(CString(name), 0)))
+                KeepCreator("arranger", name, name);
+        }
     }
-    constexpr size_t LongestLine = 320; // in thirds of a letter; those of the composer are larger
-    for (NamedText& name : pageTexts) {
-        if (name.place == FirstPageText::BesideComposer && 3 * name.text.size() + 4 * composer.size() > LongestLine)
-            name.place = FirstPageText::Foot;
+
+    void MoveLongNamesToFoot()
+    {
+        constexpr size_t LongestLine = 320; // in thirds of a letter; those of the composer are larger
+        for (NamedText& name : texts) {
+            if (name.place == FirstPageText::BesideComposer && 3 * name.text.size() + 4 * composer.size() > LongestLine)
+                name.place = FirstPageText::Foot;
+        }
     }
-    if (rights.empty())
-        addRights(credits.Find("rights"));
-    KeepSourceHeadings(score, sourceHeadings);
-    for (const std::string& text : rights)
-        pageTexts.push_back({text, FirstPageText::Foot});
+
+    /// Two names have room beside the composer's. Others, and whole sentences, go to the foot of the page, as do those
+    /// who have only made the file.
+    void AddPerson(const std::string& text, std::string_view role = {})
+    {
+        constexpr size_t LongestName = 45, LongestFirstName = 70, MostNames = 2;
+        const auto count = std::count_if(texts.begin(), texts.end(), [](const NamedText& other) {
+            return other.place == FirstPageText::BesideComposer;
+        });
+        const bool hasRoom = text.size() <= (count == 0 ? LongestFirstName : LongestName) &&
+                             static_cast<size_t>(count) < MostNames && role != "encoder" && role != "editor";
+        texts.push_back({text, hasRoom ? FirstPageText::BesideComposer : FirstPageText::Foot});
+    }
+
+    void AddRights(const std::string& text)
+    {
+        if (NamesNobody(text)) // or empty
+            return;
+        rights.push_back(text);
+        ownWords.push_back({SourceHeading::Rights, QString::fromStdString(text), {QString::fromStdString(text)}});
+    }
+
+    void KeepCreator(std::string_view role, const std::string& own, const std::string& shown)
+    {
+        const QString element = SourceHeading::Creator + u' ' + QString::fromStdString(std::string(role));
+        ownWords.push_back({element, QString::fromStdString(own), {QString::fromStdString(shown)}});
+    }
+
+    bool NamesOthers(const std::string& line) const
+    {
+        return std::any_of(texts.begin(), texts.end(), [&](const NamedText& other) {
+            return Contains(line, other.text) || Contains(other.text, line) || AreSamePerson(line, other.text);
+        });
+    }
+
+    const CVXXmlElement& root;
+    const Credits credits;
+    std::string title;
+    std::string composer;
+    std::string ownComposer; ///< as the file has the name for its lists
+    std::vector<std::string> rights;
+    std::vector<NamedText> texts;
+    std::vector<SourceHeading> ownWords;
+};
+
+void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
+{
+    const HeaderReader header(root);
+    score.title = header.GetTitle();
+    score.composer = header.GetComposer();
+    pageTexts = header.GetTexts();
+    KeepSourceHeadings(score, header.GetOwnWords());
     part->showTitle = !score.title.IsEmpty();
     part->showComposer = !score.composer.IsEmpty() || !pageTexts.empty(); // These share its line.
-}
-
-/// Two names have room beside the composer's. Others, and whole sentences, go to the foot of the page, as do those who
-/// have only made the file.
-void MusicXMLImporter::AddPerson(const std::string& text, std::string_view role)
-{
-    constexpr size_t LongestName = 45, LongestFirstName = 70, MostNames = 2;
-    const auto count = std::count_if(pageTexts.begin(), pageTexts.end(), [](const NamedText& other) {
-        return other.place == FirstPageText::BesideComposer;
-    });
-    const bool hasRoom = text.size() <= (count == 0 ? LongestFirstName : LongestName) &&
-                         static_cast<size_t>(count) < MostNames && role != "encoder" && role != "editor";
-    pageTexts.push_back({text, hasRoom ? FirstPageText::BesideComposer : FirstPageText::Foot});
 }
 
 /// When the pages are laid out.

@@ -184,6 +184,17 @@ private:
         Time time;
     };
 
+    /// What is known of a direction while it is read.
+    struct Direction
+    {
+        const CVXXmlElement& element;
+        Time time;
+        MeasurePosition place;
+        CJumpChunk::Kind jump;
+        bool hasOwnWords; ///< of the jump, which are not those of its sign
+        int tempo;        ///< in quarter notes a minute; 0 when it says nothing of that
+    };
+
     /// What lasts while one measure of a part is read.
     struct MeasureState
     {
@@ -264,6 +275,9 @@ private:
 
     // From the notes of a measure to the score: ImportNotes.cpp
     void WriteMeasure();
+    std::vector<std::vector<Voice>> ArrangeStaves(Time length);
+    void SpreadMoments(const std::vector<std::vector<Voice>>& staves, Time length);
+    void WriteSigns();
     void AssignBeams();
     int FindTiedStaff(const Chord& chord) const;
     void HoldSyllables();
@@ -300,7 +314,7 @@ private:
     void EndWithBar(OpenSlur& slur);
     void WriteBeams();
 
-    // Attributes, directions and barlines: ImportSigns.cpp
+    // Attributes, chord symbols and barlines: ImportSigns.cpp
     void ReadAttributes(const CVXXmlElement& element);
     void ReadLongRest(const CVXXmlElement& element);
     void ReadMeasureRepeat(const CVXXmlElement& style, const CVXXmlElement& sign);
@@ -313,9 +327,30 @@ private:
     void ReadTranspose(const CVXXmlElement& element);
     void ReadClef(const CVXXmlElement& element, int32_t position);
     void ApplyStaffLines();
+    void WriteChordSymbol(const CVXXmlElement& element, Time time);
+    void SpellChordSymbols();
+    void SpreadChordSymbols(size_t firstSign, Time length);
+    void ReadBarline(const CVXXmlElement& element);
+
+    // Directions: ImportDirections.cpp
     void ReadDirection(const CVXXmlElement& element, Time time);
+    void ReadTempoAndWords(Direction& direction);
+    bool ReadMetronomes(Direction& direction);
+    std::string FindWords(const Direction& direction);
+    bool WriteWords(const Direction& direction, const std::string& words);
+    void ReadOtherSigns(const Direction& direction);
     bool HasNoteAt(const CStaff& staff, Time time) const;
     void WriteJump(CJumpChunk::Kind kind, Time time, bool hidden);
+    void ReadDynamics(const CVXXmlElement& element, MeasurePosition place);
+    bool WriteDynamic(const std::string& text, MeasurePosition place);
+    int ReadMetronome(const CVXXmlElement& element, std::string_view figure, std::optional<MeasurePosition> place,
+                      int heardTempo);
+    void ReadSound(const CVXXmlElement& element, Time time);
+    bool OpensPiece(Time time) const; ///< It is one of the current measure.
+    void ReadSilentTempo(int tempo, CMeasure& target, Time time);
+    void WriteSilentTempos();
+
+    // Lines: ImportLines.cpp
     void ReadPedal(const CVXXmlElement& element, CMeasure& target, Time time);
     void WritePedalLine(const std::vector<MeasurePosition>& steps, MeasurePosition end);
     void ReadWedge(const CVXXmlElement& element, CMeasure& measure, Time time);
@@ -332,23 +367,10 @@ private:
     void WriteOctaveLine(const OctaveLine& line, MeasurePosition end);
     int GetOctaveShift(int staff, Time time) const;
     void EndOpenLines();
-    void ReadDynamics(const CVXXmlElement& element, MeasurePosition place);
-    bool WriteDynamic(const std::string& text, MeasurePosition place);
-    bool JoinDynamic(const std::string& letters, MeasurePosition place);
-    int ReadMetronome(const CVXXmlElement& element, std::string_view figure, std::optional<MeasurePosition> place,
-                      int heardTempo);
-    void ReadSound(const CVXXmlElement& element, Time time);
-    bool OpensPiece(Time time) const; ///< It is one of the current measure.
-    void ReadSilentTempo(int tempo, CMeasure& target, Time time);
-    void WriteSilentTempos();
-    void WriteChordSymbol(const CVXXmlElement& element, Time time);
-    void SpellChordSymbols();
-    void SpreadChordSymbols(size_t firstSign, Time length);
-    void ReadBarline(const CVXXmlElement& element);
 
     // Titles and names: ImportTitles.cpp
+    class HeaderReader;
     void ReadHeader(const CVXXmlElement& root);
-    void AddPerson(const std::string& text, std::string_view role = {});
     void WritePageTexts();
 
     // Words: ImportWords.cpp
@@ -358,6 +380,7 @@ private:
     static std::string TakeDynamic(std::string& words);
     CTempoSymbolChunk* ReadWords(const CVXXmlElement& direction, const std::string& text, MeasurePosition place,
                                  bool setsTempo);
+    bool JoinDynamic(const std::string& letters, MeasurePosition place);
     CTextChunk& ReadText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place);
     CTextChunk& WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below);
     void ChooseSidesOfHints();

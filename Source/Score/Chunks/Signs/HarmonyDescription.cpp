@@ -170,6 +170,15 @@ std::pair<std::string, std::string> ReadChordKind(std::string_view kind, std::st
     return stored;
 }
 
+std::optional<std::pair<std::string_view, std::string_view>> FindChordKind(std::string_view nameOfHarmony)
+{
+    for (const ChordKind& kind : ChordKinds) {
+        if (kind.name == nameOfHarmony)
+            return std::pair(kind.quality, kind.extension);
+    }
+    return std::nullopt;
+}
+
 bool NamesChord(const std::string& words)
 {
     static const std::regex chord(

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -38,6 +39,9 @@ struct HarmonyDescription
 /// Returns the quality and the number of a chord from its kind and its first alteration, however they are spelled:
 /// "M" and "7" for "Maj7", "aug" and "7" for "7+". What nobody knows is left as it is.
 std::pair<std::string, std::string> ReadChordKind(std::string_view kind, std::string_view alteration);
+
+/// The other way round: returns the quality and the number of a kind that DescribeChordAsHarmony names, or nothing.
+std::optional<std::pair<std::string_view, std::string_view>> FindChordKind(std::string_view nameOfHarmony);
 
 /// Returns whether words are a chord such as "E7(#5)", or say that there is none. A mere letter may mean anything.
 bool NamesChord(const std::string& words);
