@@ -42,6 +42,15 @@ Stems CollectStems(const CMeasure& measure, int voice)
     return stems;
 }
 
+/// Grace notes, or the notes that they stand between.
+Stems OnlyLike(const Stems& stems, bool isGrace)
+{
+    Stems alike;
+    std::copy_if(stems.begin(), stems.end(), std::back_inserter(alike),
+                 [&](const CDurationChunk* stem) { return (stem->GetGraceKind() != 0) == isGrace; });
+    return alike;
+}
+
 /// Divides the stems where a new beat begins, between grace notes and others, and at values without a flag.
 std::vector<Stems> DivideIntoRuns(const Stems& stems, const BeamGrid& grid)
 {
@@ -140,11 +149,14 @@ void RebeamAround(CEditTransaction& transaction, CMeasure& measure, const StemGr
     for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
         const Stems stems = CollectStems(measure, voice);
         const std::vector<Stems> runs = DivideIntoRuns(stems, GetGrid(measure));
+        // Grace notes part the notes that are beamed anew, but a beam may pass over them, as it does in print.
+        const std::vector<Stems> runsOverGraces = DivideIntoRuns(OnlyLike(stems, false), GetGrid(measure));
         const auto isKept = [&](CDurationChunk& stem) {
             const Stems group = GroupOf(stem);
+            const Stems alike = OnlyLike(stems, stem.GetGraceKind() != 0);
             return std::any_of(kept.begin(), kept.end(),
                                [&](const auto& before) { return IsLeftOf(before, IdsOf(group)); }) &&
-                   std::search(stems.begin(), stems.end(), group.begin(), group.end()) != stems.end();
+                   std::search(alike.begin(), alike.end(), group.begin(), group.end()) != alike.end();
         };
         Stems single;
         for (CDurationChunk* stem : stems) {
@@ -156,7 +168,9 @@ void RebeamAround(CEditTransaction& transaction, CMeasure& measure, const StemGr
                 continue;
             // A beam that is right stays, with the heights that the user may have given it.
             CBeamChunkData& beam = *stem->GetBeam();
-            const bool isRight = beam.IsValid() && std::count(runs.begin(), runs.end(), beam.GetStems()) > 0;
+            const bool isRight =
+                beam.IsValid() && (std::count(runs.begin(), runs.end(), beam.GetStems()) > 0 ||
+                                   std::count(runsOverGraces.begin(), runsOverGraces.end(), beam.GetStems()) > 0);
             if (!isRight && !beam.IsGrace() && beam.GetLastStem()->GetMeasure() == &measure)
                 beam.DeleteWithUndo(transaction);
         }

@@ -110,6 +110,20 @@ TEST_F(MeasureBuildingTest, RebeamingReplacesOnlyTheBeamsThatAreWrong)
     EXPECT_EQ(Stem({0, 0, 0}).GetBeam()->GetId(), rightBeam);
 }
 
+TEST_F(MeasureBuildingTest, ABeamMayPassOverGraceNotes)
+{
+    Beamed({0, 0, 0}, 2, duration::Eighth, {2, 3});
+    Beamed({0, 0, 4}, 2, duration::Eighth, {2, 3});
+    Chord({0, 0, 1}, duration::Eighth, {4})
+        .GetVerticalEvent()
+        ->SetGraceWithUndo(edit, CVerticalEventChunk::Acciaccatura);
+    ASSERT_EQ(Beams(Measure(0, 0)), "[.][]");
+    const int32_t beam = Stem({0, 0, 0}).GetBeam()->GetId();
+    Measure(0, 0).Rebeam(edit);
+    EXPECT_EQ(Beams(Measure(0, 0)), "[.][]");
+    EXPECT_EQ(Stem({0, 0, 0}).GetBeam()->GetId(), beam);
+}
+
 TEST_F(MeasureBuildingTest, TakesBeamsAndPositionsFromAnotherMeasure)
 {
     Chord({0, 0, 9}, duration::Eighth, {2});
