@@ -378,6 +378,12 @@ TEST_F(MusicXml, DrumsAndFretsSoundAsTheyAreWritten)
     EXPECT_EQ(ListSounds(), "0+120:36 120+120:38");
     EXPECT_EQ(Reduce(Export()), usual);
 
+    const Text only = Tag("score-instrument id='I1'", Tag("instrument-name", "Snare")) +
+                      Tag("midi-instrument id='I1'", Tag("midi-channel", 10) + Tag("midi-unpitched", 39));
+    const Text stroke = Tag("note", Tag("unpitched", place("C", 5)) + Tag("duration", 1) + Tag("type", "quarter"));
+    ASSERT_TRUE(Import(Score({{Start(1, Time("1", 4), Clef("percussion", 3)) + stroke}}, only)));
+    EXPECT_EQ(ListSounds(), "0+120:38") << "notes needn't name the only instrument of their part";
+
     ASSERT_TRUE(Import(GuitarPiece()));
     EXPECT_EQ(ListSounds(), "0+240:60 / 0+120:48 120+120:60");
 }

@@ -523,7 +523,10 @@ int32_t MusicXMLImporter::FindNotePosition(const Chord& chord, const Head& head)
     const CMeasure& shownIn = *event.GetMeasureForStaff(flag);
     const int lines = shownIn.GetVisibleLineCount();
     const int32_t step = ReferenceStep + head.step + current.stepsAboveTreble - UnpitchedStepAtReference(lines);
-    if (const auto key = current.entry->drumKeys.find(head.instrumentId); key != current.entry->drumKeys.end()) {
+    const auto& keys = current.entry->drumKeys;
+    // The notes of a part that has only one instrument needn't name it.
+    const auto key = keys.size() == 1 && head.instrumentId.empty() ? keys.begin() : keys.find(head.instrumentId);
+    if (key != keys.end()) {
         DrumSetMap map = shownIn.GetStaff().GetDrumSetMap();
         map.SetKey(lines, PositionOnOwnStaff + step, key->second);
         shownIn.GetStaff().SetDrumSetMap(map);
