@@ -404,6 +404,36 @@ TEST_F(ScoreStructure, ASingerHasHisRestsAndNoWordsOfAnother)
     EXPECT_EQ(countWords(baritone), 0);
 }
 
+TEST_F(ScoreStructure, ASingerHoldsWhereTheFermataStandsOnlyAtTheOtherVoice)
+{
+    CSystemManager& source = AddSource("I", 2, {{"Women", "4:72 4:74 2:76 & 2:60 4:62 4:64 | 2:77 2:76 & 2:r 2:60"}});
+    CEditTransaction& edit = sources[0]->GetTransaction();
+    const auto events = [](const CSystemManager& bars, int bar) {
+        return bars.GetStaff(0)->GetMeasure(bar)->CollectVerticalEvents();
+    };
+    const auto listHeld = [&](const CSystemManager& bars) {
+        std::vector<std::string> held;
+        for (int bar = 0; bar < 2; ++bar) {
+            for (const CVerticalEventChunk* event : events(bars, bar)) {
+                if (event->GetVoiceChunk(0)->GetFermata() != 0)
+                    held.push_back(ListChord(*event->GetVoiceChunk(0)));
+            }
+        }
+        return held;
+    };
+    events(source, 0)[1]->GetVoiceChunk(0)->SetFermataWithUndo(edit, -1); // while the alto's first note lasts
+    events(source, 0)[2]->GetVoiceChunk(0)->SetFermataWithUndo(edit, -1);
+    events(source, 1)[0]->GetVoiceChunk(0)->SetFermataWithUndo(edit, -1);
+    events(source, 1)[1]->GetVoiceChunk(1)->SetFermataWithUndo(edit, 1);
+    Read();
+    const Layout both = layout;
+    Remove(Layout::Voices, {0});
+    EXPECT_THAT(listHeld(Build()), ElementsAre("2:60", "4:62", "2:r", "2:60"));
+    layout = both;
+    Remove(Layout::Voices, {1});
+    EXPECT_THAT(listHeld(Build()), ElementsAre("4:74", "2:76", "2:77", "2:76"));
+}
+
 TEST_F(ScoreStructure, ASingerTakesAlongTheWordsBetweenTheStavesAndAnInstrumentNone)
 {
     constexpr int ChoirAahs = 52, Cello = 42;

@@ -231,6 +231,7 @@ public:
             const bool sharesWords = MayShareWords(piece);
             if (HasOtherVoices(*piece.source, piece.voices)) {
                 LendPauses(lending, piece);
+                LendFermatas(lending, piece);
                 TakeOutWordsOfOthers(lending, piece);
             }
             if (sharesWords)
@@ -399,6 +400,37 @@ private:
         for (CMeasure* measure : piece.source->GetMeasures()) {
             for (const int voice : piece.voices)
                 FillPausesOfVoice(lending, *measure, voice);
+        }
+    }
+
+    /// A fermata that is printed once holds all voices of its staff: with each note or rest that begins, or still
+    /// lasts.
+    static void LendFermatas(CEditTransaction& lending, const Piece& piece)
+    {
+        for (const CMeasure* measure : piece.source->GetMeasures()) {
+            if (!measure->HasFermatas())
+                continue;
+            std::vector<CDurationChunk*> own, others;
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                for (CDurationChunk* chunk : event->CollectVoices()) {
+                    const bool isTaken = std::count(piece.voices.begin(), piece.voices.end(), chunk->GetVoice()) != 0;
+                    if (!event->IsGrace() && (isTaken || chunk->GetFermata() != 0))
+                        (isTaken ? own : others).push_back(chunk);
+                }
+            }
+            for (const CDurationChunk* held : others) {
+                const auto lasts = [&](const CDurationChunk* chunk) {
+                    const int32_t delay = held->GetVerticalEvent()->GetTime() - chunk->GetVerticalEvent()->GetTime();
+                    return delay >= 0 && delay < chunk->GetLength(true);
+                };
+                const auto found = std::find_if(own.rbegin(), own.rend(), lasts);
+                if (found == own.rend() || std::any_of(own.begin(), own.end(), [&](const CDurationChunk* chunk) {
+                        return chunk->GetFermata() != 0 && lasts(chunk);
+                    }))
+                    continue;
+                (*found)->SetFermataWithUndo(lending, held->GetFermata());
+                (*found)->SetParamWithUndo(lending, CDurationChunk::PlaybackValue, held->GetPlaybackValue());
+            }
         }
     }
 
