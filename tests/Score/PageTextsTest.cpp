@@ -588,6 +588,36 @@ TEST_F(PagesOfPaper, BreakASubtitleThatGetsWiderThanTheSheet)
     check(2);
 }
 
+TEST_F(PagesOfPaper, KeepTheRoomOfATitleAboveTheFirstLineWhenItsBarsGoToTheNext)
+{
+    constexpr int BarCount = 24;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar) {
+        for (int beat = 0; beat < 4; ++beat)
+            AddNote(Measure(0, bar), 4000 + beat * 7000, duration::Quarter, 4);
+    }
+    LayOutNewMusic(building, Part());
+    PageRefill(building, Part()).SetBarsPerLine(0, BarCount - 1, 3); // Now they are no longer the program's.
+    Paginate();
+    const int32_t usualRoom = Measure(0, 0).GetParam(CMeasure::SpaceAbove);
+    Line(0).FirstStaff()->SetSpaceAboveWithUndo(building, 30 * StaffSpace);
+    Paginate();
+    auto& title = AddChunk<CTextChunk>(Measure(0, 0), MeasureWidth);
+    title.SetTextData(TextData("Title", 0));
+    title.SetPitch(HeightAt(50));
+    const auto move = [&](const auto& lines) {
+        Part().Paginate(false);
+        const PageTexts texts(building, Part());
+        lines();
+        texts.PutBack(building, Part());
+    };
+    move([&] { Line(0).FirstStaff()->SetSpaceAboveWithUndo(building, usualRoom); });
+    ASSERT_GT(Measure(0, 0).GetParam(CMeasure::SpaceAbove), 20 * StaffSpace);
+    move([&] { PageRefill(building, Part()).SetBarsPerLine(0, BarCount - 1, 2); });
+    Paginate();
+    EXPECT_EQ(Line(1).FirstStaff()->GetSpaceAbove(), Line(2).FirstStaff()->GetSpaceAbove());
+}
+
 TEST_F(PagesOfPaper, LeaveWordsNearTheirEdgesAtTheNotes)
 {
     BuildPart(1, 120, 12000);

@@ -670,8 +670,8 @@ void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) con
         const int32_t highest = text.isInHeader ? text.top : std::min(text.top, format.topMargin);
         lacking = std::max(lacking, highest + text.aboveStaff - yAsFirstStaff);
     }
-    if (lacking > 0)
-        staffLine.SetSpaceAboveWithUndo(transaction, spaceAbove + lacking);
+    if (lacking > 0) // The other bars of the line may begin the next one after another edit.
+        staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove, spaceAbove + lacking);
 }
 
 void PageTexts::PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staffLine, const PageTexts& first) const
@@ -888,7 +888,7 @@ void PlacesOfTitles::PutHeadBack(CEditTransaction& transaction, CPart& part, Sta
         MoveBackInHeight(transaction, title, staffLine, heads.at(title.text->GetId()).corner.y);
     if (haveRoom || lacking == 0)
         return;
-    staffLine.SetSpaceAboveWithUndo(transaction, staffLine.GetSpaceAbove() + lacking);
+    staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove, staffLine.GetSpaceAbove() + lacking);
     part.Paginate(false);
 }
 
