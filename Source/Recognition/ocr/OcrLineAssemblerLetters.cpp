@@ -32,6 +32,7 @@ constexpr const char* SmallMarks = "._-',\"";
 constexpr double WidestNarrowGlyph = 0.55, NarrowestWideGlyph = 1.5;
 
 constexpr double LeftmostDotOfMi = 0.6;         // by the width of the "u" that its last two strokes look like
+constexpr double RightmostDotOfIm = 0.4;        // by that of its first two
 constexpr double WidestArm = 0.3;               // of a capital, by the width of the letter that it reaches over
 constexpr double WidestFlat = 0.55;             // of its height
 constexpr double HighestExtender = 0.2;         // of the height of small letters, above the baseline
@@ -156,6 +157,7 @@ void ReadMarkBehindF(CString& letter)
     letter.ReplaceAll("o", "ö");
     letter.ReplaceAll("u", "ü");
     letter.ReplaceAll("e", "é");
+    letter.ReplaceAll("n", "ri"); // which touch
 }
 
 bool IsTooLowForTallLetter(const TextLineState& line, const CRect& box)
@@ -435,11 +437,23 @@ void COcrLineAssembler::ReadMarkAbove(const TextLineState& line, size_t index)
         symbol.Recognized = "ti";
         return;
     }
-    const MarkAbove mark = recognizer.MarkAboveLetter(letter);
+    MarkAbove mark = recognizer.MarkAboveLetter(letter);
+    if (IsOneOf(symbol, "h") && mark.kind == MarkAbove::None) { // its arch may be an "i", whose dot is no higher
+        letter.top = std::max(letter.top, letter.bottom - SmallLetterHeight(line));
+        letter.left = letter.Center().x;
+        mark = recognizer.MarkAboveLetter(letter);
+        mark.place = (1 + mark.place) / 2;
+    }
     if (IsOneOf(symbol, "u") && mark.kind == MarkAbove::Dot && mark.place >= LeftmostDotOfMi && index > 0 &&
         IsOneOf(symbols[index - 1], "n") && TouchesNext(index - 1)) {
         symbols[index - 1].Recognized = "m";
         symbol.Recognized = "i";
+        return;
+    }
+    if (IsOneOf(symbol, "u") && mark.kind == MarkAbove::Dot && mark.place <= RightmostDotOfIm && TouchesNext(index) &&
+        IsOneOf(symbols[index + 1], "n")) {
+        symbol.Recognized = "i";
+        symbols[index + 1].Recognized = "m";
         return;
     }
     const bool isArmOfF = f != nullptr && mark.kind == MarkAbove::Circumflex;

@@ -527,6 +527,31 @@ TEST(OcrLineAssembler, WhatStandsAboveALetterIsReadWithIt)
     }
 }
 
+TEST(OcrLineAssembler, ADotTellsTheIThatTouchesAnotherLetter)
+{
+    const struct
+    {
+        const char* read;
+        int dot; ///< where it begins
+        const char* text;
+    } cases[] = {{"un", 2, "im|"}, {"un", 8, "un|"}, {"nu", 35, "mi|"}, {"hs", 13, "lis|"}, {"hs", 60, "hs|"}};
+    for (const auto& test : cases) {
+        CImage page(120, 80);
+        SetImageBits(page.GetImage(), 10 + test.dot, 31, 4, 4, true);
+        if (test.read[0] == 'h')
+            SetImageBits(page.GetImage(), 10, 28, 3, 32, true);
+        CCharRecognizer recognizer;
+        recognizer.SetReferenceImage(&page, 100, 0);
+        for (int i = 0; test.read[i] != 0; ++i)
+            recognizer.results.symbols.push_back({{110 + 20 * i, test.read[i] == 'h' ? 28 : 40, 130 + 20 * i, 60},
+                                                  CString(test.read[i], 1),
+                                                  {},
+                                                  SymbolGroup::Recognized});
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), test.text);
+    }
+}
+
 TEST(OcrLineAssembler, AStrokeAboveTheFullStopMakesAnExclamationMark)
 {
     for (const int top : {42, 62}) { // as high as capitals, and a speck
