@@ -8,6 +8,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/NoteSymbols.h"
 #include "Score/Drawing/ScoreDrawContext.h"
@@ -204,7 +205,17 @@ CStemChunk::DotPlaces CStemChunk::FindDotPlaces(int32_t staffSpace) const
     return {taken + unit * 3 / 4, spaces};
 }
 
-/// A chord that has left its staff altogether is joined to its neighbours in the voice that have stayed.
+bool CStemChunk::IsSlurredTo(const CDurationChunk& chord) const
+{
+    const auto slurs = GetSpanners(tags::Slur);
+    return std::any_of(slurs.begin(), slurs.end(), [&](const CLongChunkData* slur) {
+        const auto& covered = static_cast<const CSlurChunkData&>(*slur).GetCovered();
+        return std::find(covered.begin(), covered.end(), &chord) != covered.end();
+    });
+}
+
+/// A chord that has left its staff altogether is joined to its neighbours in the voice that have stayed: to those of
+/// its bar, unless a slur does so already.
 void CStemChunk::DrawVoiceLines(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags) const
 {
     const bool above = IsAllOnStaffAbove();
@@ -216,10 +227,8 @@ void CStemChunk::DrawVoiceLines(ScoreDrawContext& context, const HitItem& item, 
     for (const bool forward : {false, true}) {
         const CDurationChunk* neighbour = FindVoiceNeighbour(*this, GetVoice(), forward);
         const HitItem* other = neighbour == nullptr ? nullptr : neighbour->FindHandleItem(&item.GetStaffLine());
-        const auto barsBetween = [&] {
-            return std::abs(neighbour->GetMeasure()->GetIndex() - GetMeasure()->GetIndex());
-        };
-        if (other == nullptr || !neighbour->HoldsNotes() || !neighbour->IsAllOnOwnStaff() || barsBetween() > 1)
+        if (other == nullptr || !neighbour->HoldsNotes() || !neighbour->IsAllOnOwnStaff() ||
+            neighbour->GetMeasure() != GetMeasure() || IsSlurredTo(*neighbour))
             continue;
         const CPoint here(item.anchor, nearEdge(*this, !above));
         const CPoint there(other->anchor, nearEdge(*neighbour, above));

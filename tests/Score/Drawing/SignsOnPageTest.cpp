@@ -295,6 +295,11 @@ TEST_F(PageFixture, ALineFollowsAVoiceToTheOtherStaffWhereNotesStandApart)
     EXPECT_FALSE(showsLine());
     const CStemChunk& host = Write(Measure(1, 0), 0, duration::Quarter, {64});
     EXPECT_TRUE(showsLine());
+    CLongChunkData& slur =
+        *CLongChunkData::CreateWithUndo(edit, tags::Slur, 0, {&Measure(1, 0), 0}, {&Measure(1, 0), MeasureWidth - 1});
+    EXPECT_FALSE(showsLine()) << "A slur joins them.";
+    slur.DeleteWithUndo(edit);
+    EXPECT_TRUE(showsLine());
     host.GetNotes().front()->SetPositionWithUndo(edit, NotePositionAt(24));
     EXPECT_FALSE(showsLine()) << "The chords stand at one height.";
 }

@@ -187,6 +187,7 @@ private:
     void FindColumns();
     int32_t GetLengthToBeam() const;
     int32_t EndOfLength(int32_t length) const;
+    bool IsSlurredTo(const CDurationChunk& chord) const;
     void DrawVoiceLines(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags) const;
 
     // The small ones come first, so that they fill the room behind those of the base.
