@@ -284,6 +284,39 @@ TEST_F(ScoreStructure, MovementsForOtherInstrumentsOfAPlayerSoundAsBefore)
     EXPECT_EQ(bars.GetStaff(0)->GetMeasure(1)->GetKeySignature()->GetKeyValue(), 5);
 }
 
+TEST_F(ScoreStructure, TheDrumsOfALaterMovementComeAlong)
+{
+    constexpr int Snare = 38, Tom = 45, Cowbell = 56, Lines = 5;
+    const int32_t low = NotePositionAt(0), high = NotePositionAt(6);
+    for (const auto& [title, music, keys] :
+         {std::tuple("I", "1:64", std::pair(Snare, 0)), std::tuple("II", "2:64 2:74", std::pair(Tom, Cowbell))}) {
+        CStaff& drums = *AddSource(title, 1, {{"Drums", music}}).GetStaff(0);
+        drums.GetMeasure(0)->SetStartClefWithUndo(sources.back()->GetTransaction(), CClefChunk::Percussion);
+        DrumSetMap map;
+        map.SetKey(Lines, low, keys.first);
+        map.SetKey(Lines, high, keys.second);
+        drums.SetDrumSetMap(map);
+    }
+    Read();
+    JoinAll();
+    const DrumSetMap& map = Build().GetStaff(0)->GetDrumSetMap();
+    EXPECT_EQ(map.KeyForPosition(Lines, low), Snare);
+    EXPECT_EQ(map.KeyForPosition(Lines, high), Cowbell);
+}
+
+TEST_F(ScoreStructure, ADocumentThatWasInsertedTakesTitleAndSettingsFromItsMusic)
+{
+    AddSource("I", 1, {{"Flute", "1:72"}});
+    sources[0]->GetScore().title = "Air";
+    Read();
+    layout.AddBox(Layout::Documents, 1);
+    Select(Layout::ScoreParts, {0});
+    layout.ConnectSelection(Layout::ScoreParts, layout.At(layout.GetByRows(Layout::Documents).at(1)).id);
+    Remove(Layout::ScoreParts, {1});
+    Remove(Layout::Documents, {0});
+    EXPECT_EQ(Build().GetPart().GetScore()->title, "Air");
+}
+
 TEST_F(ScoreStructure, ANewNameBringsItsInstrument)
 {
     constexpr int Cello = 42, Viola = 41, Clarinet = 71;

@@ -499,6 +499,7 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
             }
         }
 
+        BringDrumsAlong(transaction, *this, *target);
         for (const auto& chunk : chunks) {
             const CPasteAssociationsMap::PlannedEvent* planned = context.FindPlanned(*chunk);
             std::optional<MeasurePosition> place =

@@ -14,6 +14,8 @@
 #include "Score/Transposition/PitchSpelling.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 
 namespace vx {
 
@@ -69,6 +71,19 @@ void RenameChord(CEditTransaction& transaction, const CMeasure& source, CGuitarC
     symbol.ChangeWithUndo(transaction, chord, symbol.GetAppearance());
 }
 
+std::set<int32_t> FindDrumPlaces(const CMeasure& measure)
+{
+    std::set<int32_t> places;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (const CNoteBaseChunk* head : event->CollectNotes()) {
+            const auto* note = dynamic_cast<const CNoteChunk*>(head);
+            if (note != nullptr && StaffFlagOf(note->GetPosition()) == PositionOnOwnStaff)
+                places.insert(note->GetPosition());
+        }
+    }
+    return places;
+}
+
 } // namespace
 
 int WrittenKeyOf(const CNoteChunk& note)
@@ -115,6 +130,33 @@ void KeepSoundingPitch(CEditTransaction& transaction, CStaff& from, CStaff& to, 
             }
         }
     }
+}
+
+void BringDrumsAlong(CEditTransaction& transaction, const CMeasure& from, const CMeasure& to)
+{
+    CStaff& staff = to.GetStaff();
+    if (!from.GetStaff().IsPercussion() || !staff.IsPercussion())
+        return;
+    const int lines = to.GetVisibleLineCount();
+    DrumSetMap map = staff.GetDrumSetMap();
+    std::map<int32_t, int> missing;
+    for (const int32_t place : FindDrumPlaces(from)) {
+        const int key = from.GetStaff().GetDrumSetMap().KeyForPosition(from.GetVisibleLineCount(), place);
+        if (key != 0 && key != map.KeyForPosition(lines, place))
+            missing[place] = key;
+    }
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        if (missing.empty())
+            return;
+        if (measure->GetVisibleLineCount() == lines) {
+            for (const int32_t place : FindDrumPlaces(*measure))
+                missing.erase(place);
+        }
+    }
+    for (const auto& [place, key] : missing)
+        map.SetKey(lines, place, key);
+    if (!missing.empty())
+        staff.SetDrumSetWithUndo(transaction, map);
 }
 
 } // namespace vx

@@ -3,6 +3,7 @@
 namespace vx {
 
 class CEditTransaction;
+class CMeasure;
 class CNoteChunk;
 class CStaff;
 class PasteContext;
@@ -22,5 +23,9 @@ int FindWrittenShift(CStaff& from, CStaff& to, int voice, const PasteContext& co
 /// sound as they did there, also where the instrument transposes differently, or where an octave line has been lost or
 /// now covers them. The context writes their accidentals.
 void KeepSoundingPitch(CEditTransaction& transaction, CStaff& from, CStaff& to, PasteContext& context);
+
+/// Before notes of a percussion staff are copied to another one: places on which that one has no notes yet take the
+/// drums that the copied notes have there.
+void BringDrumsAlong(CEditTransaction& transaction, const CMeasure& from, const CMeasure& to);
 
 } // namespace vx
