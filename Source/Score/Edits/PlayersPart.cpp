@@ -769,9 +769,11 @@ void NameInstruments(CEditTransaction& transaction, CPart& part)
     const auto& parts = part.GetScore()->GetParts();
     const bool haveOneStaff = std::all_of(
         parts.begin(), parts.end(), [](const auto& each) { return each->GetSystemManager().GetStaffCount() == 1; });
-    // Staves of a choir without names are called after the usual instrument.
-    const bool isNamed = !haveOneStaff || document.GetPageInt(setting::PartNames) != setting::NoPartNames ||
-                         FindPianistOfHand(part.GetSystemManager().GetStaff(0)->GetName()) == nullptr;
+    // Staves without names are called after the usual instrument.
+    const auto& staves = part.GetSystemManager().GetStaves();
+    const bool isNamed = document.GetPageInt(setting::PartNames) != setting::NoPartNames ||
+                         std::any_of(staves.begin(), staves.end(),
+                                     [](const auto& staff) { return FindPianistOfHand(staff->GetName()) == nullptr; });
     if (isNamed && (haveOneStaff || document.GetPageInt(setting::PartNames) > setting::NamesOnly))
         document.SetPageInt(setting::PartNames, setting::NamesOnly);
     if (haveOneStaff)
@@ -779,7 +781,6 @@ void NameInstruments(CEditTransaction& transaction, CPart& part)
     if (!isNamed)
         return;
     SystemLine& line = *part.FirstPage()->GetLines().front();
-    const auto& staves = part.GetSystemManager().GetStaves();
     const bool haveRoom = std::all_of(staves.begin(), staves.end(), [&](const auto& staff) {
         return FindIndentForName(part.GetScore()->textStyles, staff->GetName(), line.GetNamesX()) <=
                line.GetLeftIndent();

@@ -928,16 +928,19 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
             return job.IsProgressCancelled() ? Result::Cancelled : Result::Failed;
     }
     score.RelayoutParts();
-    for (const auto& part : score.GetParts()) // Their names take room before the first line.
-        KeepPageTexts(building, *part, [&] { NameInstruments(building, *part); });
-    score.RelayoutParts();
-    const bool hasOwnLines =
-        std::all_of(copies.begin(), copies.end(), [](const auto& copy) { return copy.second.hasOwnLines; });
     const auto hasFewerStaves = [&](const CPart& part) {
         const CPart* model = record.scoreParts[size_t(part.GetIndex())].model;
         return model != nullptr &&
                part.GetSystemManager().GetNormalStaffCount() < model->GetSystemManager().GetNormalStaffCount();
     };
+    const bool areNamed = target.GetPageInt(setting::PartNames) != setting::NoPartNames;
+    for (const auto& part : score.GetParts()) { // Their names take room before the first line.
+        if (areNamed || hasFewerStaves(*part))
+            KeepPageTexts(building, *part, [&] { NameInstruments(building, *part); });
+    }
+    score.RelayoutParts();
+    const bool hasOwnLines =
+        std::all_of(copies.begin(), copies.end(), [](const auto& copy) { return copy.second.hasOwnLines; });
     for (const auto& part : score.GetParts()) {
         if (BringsStavesTogether(record.scoreParts[size_t(part->GetIndex())])) {
             LayoutRenewal layout(*part);

@@ -90,6 +90,11 @@ std::vector<CScrStrucDoc> ScrStrucSourceMap::BuildStructure(const ScrStrucLayout
             for (const ScrStrucLayout::Location part : edited.GetChildren(child))
                 scorePart.parts.push_back(BuildPart(edited, part));
         }
+        // One that was inserted in the dialog takes its title and settings from what it was given first.
+        for (const CScrStrucScorePart& scorePart : document.scoreParts) {
+            if (document.model == nullptr && scorePart.model != nullptr)
+                document.model = scorePart.model->GetScore();
+        }
     }
     return documents;
 }
