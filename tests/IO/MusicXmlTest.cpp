@@ -534,6 +534,22 @@ TEST_F(MusicXml, ARepeatIsPlayedAsOftenAsItsEndSays)
     EXPECT_THAT(Export(), testing::HasSubstr("times=\"3\""));
 }
 
+TEST_F(MusicXml, ARepeatOfALaterPieceSaysWhereItBegins)
+{
+    const Text bar = Note("C4", 2, "half");
+    const auto ended = [](const char* style, const char* direction = nullptr) {
+        return Tag("barline", Tag("bar-style", style) +
+                                  (direction == nullptr ? "" : Tag(Text("repeat direction='") + direction + "'")));
+    };
+    ASSERT_TRUE(Import(Score({{Start(1) + bar, bar + ended("light-heavy", "backward"), bar + ended("light-heavy"), bar,
+                               bar + ended("light-heavy", "backward")}})));
+    const Text file = Export();
+    EXPECT_EQ(QString::fromStdString(file).count(QStringLiteral("direction=\"forward\"")), 1) << file;
+    ASSERT_TRUE(Import(file));
+    EXPECT_EQ(Manager().GetSystem(3)->GetStartBarline()->GetKind(), CBarlineChunk::Final) << "nothing new is printed";
+    EXPECT_EQ(Reduce(Export()), Reduce(file));
+}
+
 TEST_F(MusicXml, JumpsAreFollowed)
 {
     const Text bar = Note("C4", 2, "half");

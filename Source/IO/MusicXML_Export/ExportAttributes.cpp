@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Measure.h"
+#include "Score/PlayOrder.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 
@@ -245,15 +246,23 @@ void MusicXMLExporter::WriteMeasureStyles(const CSystem& bar)
 
 // Barlines
 
+/// Readers of the file would lead the repeat back to the last sign, over what has ended since.
+static bool RepeatsWithoutSignFrom(const CBarlineChunk& barline)
+{
+    return barline.GetPrecedingBar() != nullptr && DividesRepeats(barline) && !barline.OpensRepeat() &&
+           barline.GetKind() != CBarlineChunk::EndRepeat && IsRepeatedFrom(*barline.GetFollowingBar());
+}
+
 void MusicXMLExporter::WriteLeftBarline(const CBarlineChunk& barline)
 {
-    if (barline.OpensRepeat() || (barline.GetStartingEndings() != 0 && current.isFirst)) {
+    const bool repeats = barline.OpensRepeat() || RepeatsWithoutSignFrom(barline);
+    if (repeats || (barline.GetStartingEndings() != 0 && current.isFirst)) {
         xml.Open("barline", {{"location", "left"}});
-        if (barline.OpensRepeat())
-            xml.WriteTextElement("bar-style", "heavy-light");
+        if (repeats)
+            xml.WriteTextElement("bar-style", barline.OpensRepeat() ? "heavy-light" : musicxml::UnseenBarline);
         if (const uint32_t endings = barline.GetStartingEndings())
             WriteEnding(endings, "start");
-        if (barline.OpensRepeat())
+        if (repeats)
             xml.WriteEmptyElement("repeat", {{"direction", "forward"}});
         xml.EndElement();
     }

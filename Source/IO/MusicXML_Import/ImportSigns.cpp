@@ -26,6 +26,7 @@
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
+#include "Score/PlayOrder.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -392,9 +393,13 @@ void MusicXMLImporter::ReadBarline(const CVXXmlElement& element)
         return;
     CBarlineChunk& barline = isLeft ? *measure.bar->GetStartBarline() : *measure.bar->GetEndBarline();
     const CVXXmlElement* repeat = element.FindChild("repeat");
-    barline.SetParam(CBarlineChunk::KindParam,
-                     CombineBarline(barline.GetKind(), element.GetChildText("bar-style"),
-                                    repeat == nullptr ? "" : repeat->GetAttribute("direction")));
+    // Music that begins behind the end of another piece is repeated from there without a sign, too.
+    const bool isUnseen =
+        isLeft && element.GetChildText("bar-style") == musicxml::UnseenBarline && DividesRepeats(barline);
+    if (!isUnseen)
+        barline.SetParam(CBarlineChunk::KindParam,
+                         CombineBarline(barline.GetKind(), element.GetChildText("bar-style"),
+                                        repeat == nullptr ? "" : repeat->GetAttribute("direction")));
     if (const auto times = repeat == nullptr ? std::nullopt : ReadNumber(repeat->GetAttribute("times"), 1, MostRepeats))
         (isLeft ? barline : barline.FindRepeatStart()).SetParam(CBarlineChunk::RepeatCountParam, *times);
     if (const CVXXmlElement* ending = element.FindChild("ending"))
