@@ -520,6 +520,14 @@ TEST_F(MisreadMeasure, HasALongNoteInPlaceOfTheFirstOneOfABeam)
     EXPECT_EQ(Repaired(), "4:72 4:74 2:77 & 8:r 8:60 8:62 8:64");
 }
 
+/// Print may set the rest on the head of the other voice, which hides it.
+TEST_F(MisreadMeasure, HasASecondVoiceBesideAWholeNoteThoughItsRestWasLost)
+{
+    Write(1, "1:48 | 1:48 | 1:48");
+    Write(0, "1:72 | 1:72 4:60 4:62 4:64 8:65 | 1:72");
+    EXPECT_EQ(Repaired(), "1:72 & 8:r 4:60 4:62 4:64 8:65");
+}
+
 TEST_F(MisreadMeasure, LeavesARunTheTimeBesideItsOtherNotes)
 {
     Write(1, "1:48 | 1:48 | 1:48");

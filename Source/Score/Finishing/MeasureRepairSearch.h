@@ -73,6 +73,9 @@ private:
     int CostOfJoining(const Column& column, const Column& before) const;
     /// Whether the stems show that another voice enters.
     static bool TurnsAway(const Column& column, const Column& before);
+    /// Nothing can follow one that fills the bar in its own voice. It has no stem that would show that.
+    bool FollowsWholeNote(size_t index) const;
+    int32_t LengthFrom(size_t index) const; ///< of that column and those behind it, one after the other
     /// Whether a column may be a grace note: one that stands close before the next chord or the barline. If another
     /// staff has a note there, only a short stem can tell.
     bool MayBeSmall(size_t index, bool isDated) const;

@@ -160,9 +160,11 @@ void MeasureRepair::Search::CollectMoments()
             moment.costOfJoining = 0, moment.costOfFollowing = ApartAfterAll;
         else if (i > 0 && columns[i - 1].event->CanMergeWith(*column.event))
             moment.costOfJoining = CostOfJoining(column, columns[i - 1]);
-        moment.costOfEntry = LacksFirstNote(*column.chunks[0])             ? ShortBeam
-                             : i == 0 || TurnsAway(column, columns[i - 1]) ? SecondVoice
-                                                                           : SilentVoice;
+        moment.costOfEntry = LacksFirstNote(*column.chunks[0])                                    ? ShortBeam
+                             : i == 0 || TurnsAway(column, columns[i - 1]) || FollowsWholeNote(i) ? SecondVoice
+                                                                                                  : SilentVoice;
+        if (i > 0 && FollowsWholeNote(i) && !FollowsWholeNote(i - 1))
+            moment.startToFillBar = length - LengthFrom(i);
         const bool isRest = column.chunks.size() == 1 && column.chunks[0]->tag == tags::Rest;
         if (isRest && IsWholeRest(column.chunks[0])) {
             // Beside notes it says that another voice is silent, or it was misread.
@@ -219,6 +221,25 @@ bool MeasureRepair::Search::TurnsAway(const Column& column, const Column& before
 {
     const CDurationChunk &chunk = *column.chunks[0], &other = *before.chunks[0];
     return chunk.tag != tags::Rest && other.tag != tags::Rest && chunk.IsStemDown() != other.IsStemDown();
+}
+
+bool MeasureRepair::Search::FollowsWholeNote(size_t index) const
+{
+    const auto fillsBar = [&](const CDurationChunk* chunk) {
+        return chunk->tag != tags::Rest && chunk->GetDurationCode() <= duration::Whole &&
+               DurationLength(chunk->GetDurationCode(), chunk->GetDots()) >= length;
+    };
+    return std::any_of(columns.begin(), columns.begin() + index, [&](const Column& column) {
+        return std::any_of(column.chunks.begin(), column.chunks.end(), fillsBar);
+    });
+}
+
+int32_t MeasureRepair::Search::LengthFrom(size_t index) const
+{
+    int32_t sum = 0;
+    for (; index < columns.size(); ++index)
+        sum += DurationLength(columns[index].chunks[0]->GetDurationCode(), columns[index].chunks[0]->GetDots());
+    return sum;
 }
 
 bool MeasureRepair::Search::MayBeSmall(size_t index, bool isDated) const

@@ -182,6 +182,10 @@ private:
         for (int32_t time = state.time + own; !isDated && ends > 0 && time < state.ends[0].time; time += own)
             if (time >= moment.earliest && time <= moment.latest)
                 EnterLate(state, time, moment.costOfFollowing + moment.costOfEntry + CostOfGuessing);
+        if (const int32_t time = moment.startToFillBar; !isDated && ends > 0 && time > state.time &&
+                                                        time < state.ends[0].time && (time - state.time) % own != 0 &&
+                                                        time >= moment.earliest && time <= moment.latest)
+            EnterLate(state, time, moment.costOfFollowing + moment.costOfEntry + CostOfGuessing);
         if (isDated && ends > 0 && moment.latest > state.ends[ends - 1].time) {
             State lacking = state;
             lacking.lacksNote = true;

@@ -39,8 +39,9 @@ struct RhythmMoment
     int32_t position = 0;
     int costOfJoining = Never; ///< for beginning together with the moment before
     int costOfFollowing = 0;
-    int costOfEntry = Never;   ///< for a voice that enters while others sound, and has no rest before it
-    int costOfNothing = Never; ///< for what takes no time, such as a speck that was taken for a rest
+    int costOfEntry = Never;    ///< for a voice that enters while others sound, and has no rest before it
+    int costOfNothing = Never;  ///< for what takes no time, such as a speck that was taken for a rest
+    int32_t startToFillBar = 0; ///< of a voice that has all further moments, when it enters beside a whole note
     // As the other staves say
     int32_t earliest = 0;
     int32_t latest = std::numeric_limits<int32_t>::max();
