@@ -3,6 +3,8 @@
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/localisation/LocMgrSet.h"
 
+#include <algorithm>
+
 namespace vx {
 
 namespace {
@@ -107,13 +109,14 @@ int StaffLocData::DistanceToStaff(const XYWHRect& box) const
 std::vector<Span> StaffLocData::Bars() const
 {
     const CLocMgrBarline& barlines = owner.barlines;
-    std::vector<Span> bars{{context.record->xStart, context.record->xEnd}};
+    std::vector<int> ends{context.record->xEnd};
     for (int i = 0; i < barlines.GetCount(); ++i)
-        if (const auto& line = barlines.BarlineAt(i); line.markerOnly && line.staff == staffIndex) {
-            const int x = std::clamp(int(line.rect.left), bars.back().first, bars.back().end);
-            bars.push_back({x, bars.back().end});
-            bars[bars.size() - 2].end = x;
-        }
+        if (const auto& line = barlines.BarlineAt(i); line.markerOnly && line.staff == staffIndex)
+            ends.push_back(std::clamp(int(line.rect.left), context.record->xStart, context.record->xEnd));
+    std::sort(ends.begin(), ends.end()); // While the score is written they stand from the right.
+    std::vector<Span> bars;
+    for (const int end : ends)
+        bars.push_back({bars.empty() ? context.record->xStart : bars.back().end, end});
     return bars;
 }
 

@@ -52,6 +52,20 @@ TEST_F(LocMgrSet, KnowsTheStavesAtAPlace)
     EXPECT_THROW(set.StaffData(-1), CLocExc);
 }
 
+TEST_F(LocMgrSet, KnowsTheBarsOfAStaffAlsoWhenItsBarlinesStandFromTheRight)
+{
+    for (const int x : {300, 600})
+        set.barlines.AddSorted(0, {x, 100, x + 3, 180}, true, BarlineStyle::Single);
+    for (const bool isWritten : {false, true}) {
+        if (isWritten)
+            set.barlines.Sort();
+        std::vector<int> ends;
+        for (const Span& bar : set.StaffData(0).Bars())
+            ends.push_back(bar.end);
+        EXPECT_THAT(ends, ElementsAre(300, 600, table[0].xEnd));
+    }
+}
+
 TEST_F(LocMgrSet, StartsEachStaffWithSizesThatItLearnsBetter)
 {
     StaveParams& staff = set.StaffData(0).context;
