@@ -1,5 +1,6 @@
 #include "Recognition/ocr/DoubtfulWords.h"
 
+#include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrTexts.h"
@@ -326,6 +327,14 @@ SymbolResult Joined(const LineResult& pieces, const CRect& box)
     return whole;
 }
 
+/// An exact one is no misread word, though "D.C." is in no list.
+bool IsDirectionOfScore(const CString& text)
+{
+    const ExpressionRow* const row = LookupExpression(text, false);
+    return row != nullptr && (row->kind == ExpressionRow::Jump || row->kind == ExpressionRow::TempoChange ||
+                              row->kind == ExpressionRow::Crescendo);
+}
+
 /// Neither a scrap of music nor a chord. The short directions are in no list: "m.s." is not to become "als".
 bool IsText(const SymbolResult& word)
 {
@@ -334,7 +343,7 @@ bool IsText(const SymbolResult& word)
     const int marks = int(std::count_if(bytes.begin(), bytes.end(), IsMarkOfLetter));
     return CountLetters(text) > 0 && CountLetters(text) + marks >= FewestLetters &&
            word.rect.Width() <= WidestLetter * word.rect.Height() * text.GetLength() && !IsChordName(text) &&
-           !(text.FindAnyOf(".0123456789") >= 0 && IsShortDirection(text));
+           !(text.FindAnyOf(".0123456789") >= 0 && IsShortDirection(text)) && !IsDirectionOfScore(text);
 }
 
 /// Of accents and punctuation our own engine knows more.

@@ -35,6 +35,7 @@ TEST(DoubtfulWords, AreNoWordsThatAreKnownOrSureOrChords)
         {"F#n", "!! ", true},
         {"x", " ", false},
         {"D.C.", "!!!!", false},
+        {"D.C.", "! ! ", false},
     };
     for (const auto& test : cases)
         EXPECT_EQ(IsDoubtful(Word(test.text, test.sure)), test.isDoubtful) << test.text;
