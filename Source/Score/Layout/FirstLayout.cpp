@@ -604,13 +604,14 @@ private:
         }
     }
 
-    /// One or two lines of a song look lost on a page, and their staves stand far apart. So the next one may come
-    /// nearer to them than lines usually stand, unless that leaves a single line on the last page. Lines of more staves
-    /// would run into each other.
+    /// Few lines look lost on a page, and their staves stand far apart: two of a song, or four for two hands. So the
+    /// next one may come nearer to them than lines usually stand, unless that leaves a single line on the last page.
+    /// More staves would run into each other.
     void FillNearlyEmptyPages()
     {
         constexpr size_t FewPages = 8; // Nobody waits for long music.
-        constexpr size_t FewLines = 2, FewStaves = 3;
+        constexpr size_t FewStaves = 3;
+        const auto fewLines = [](size_t staves) -> size_t { return staves == FewStaves ? 2 : 4; };
         const auto countLinesAlone = [&] {
             const std::vector<Passage> passages = FindPassages(part, 1);
             return std::count_if(passages.begin(), passages.end(),
@@ -620,10 +621,11 @@ private:
         std::vector<size_t> lineCounts = CountLinesOfPages(part);
         std::vector<size_t> best = lineCounts;
         for (size_t page = 0; page + 1 < lineCounts.size() && lineCounts.size() <= FewPages && !isCancelled(); ++page) {
-            if (lineCounts[page] > FewLines || lineCounts[page + 1] == 0)
+            if (lineCounts[page + 1] == 0)
                 continue;
             const SystemLine& next = *part.GetPages()[page + 1]->GetLines().front();
-            if (next.FirstBar().HasForcedBreak() || next.GetStaffLines().size() > FewStaves)
+            const size_t staves = next.GetStaffLines().size();
+            if (next.FirstBar().HasForcedBreak() || staves > FewStaves || lineCounts[page] > fewLines(staves))
                 continue;
             std::vector<size_t> wanted = lineCounts;
             ++wanted[page];
