@@ -195,6 +195,9 @@ TEST_F(PaginationTest, ALineTakesMoreBarsOnAWiderPage)
     Part().pageSetup.SetTemplate(DocumentPageSetup::LeftTemplate, Paper(6000, LineHeight));
     Part().pageSetup.SetTemplate(DocumentPageSetup::RightTemplate, Paper(12000, LineHeight));
     EXPECT_EQ(Paginate(), "2 | 4 | 2");
+    Part().pageSetup.SetTemplate(DocumentPageSetup::LeftTemplate, Paper(12000, LineHeight));
+    Part().pageSetup.SetTemplate(DocumentPageSetup::RightTemplate, Paper(6000, LineHeight));
+    EXPECT_EQ(Paginate(), "4 | 2 | 2") << "and fewer on a narrower one";
 }
 
 TEST_F(PaginationTest, TheLongViewIsOneLineOnAPageOfItsSize)

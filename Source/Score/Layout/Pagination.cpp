@@ -33,15 +33,22 @@ public:
     void Run()
     {
         OpenPage();
+        const auto& bars = part.GetSystemManager().GetSystems();
         std::unique_ptr<SystemLine> line;
-        for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        for (size_t i = 0; i < bars.size(); ++i) {
             if (line == nullptr)
                 line = std::make_unique<SystemLine>(part);
-            line->AddBar(*bar);
+            line->AddBar(*bars[i]);
             if (!IsComplete(*line) || pages.back()->AddSystem(line))
                 continue;
-            // The next page may be wider, and have room for more bars in this line.
+            const int32_t formerWidth = pages.back()->GetContentWidth();
             OpenPage();
+            if (pages.back()->GetContentWidth() < formerWidth) { // It has too many bars for that one.
+                i = static_cast<size_t>(line->FirstBar().GetIndex());
+                line = std::make_unique<SystemLine>(part);
+                line->AddBar(*bars[i]);
+            }
+            // A wider page has room for more bars in this line.
             if (IsComplete(*line))
                 pages.back()->AddSystem(line);
         }
