@@ -200,6 +200,19 @@ TEST_F(PaginationTest, ALineTakesMoreBarsOnAWiderPage)
     EXPECT_EQ(Paginate(), "4 | 2 | 2") << "and fewer on a narrower one";
 }
 
+TEST_F(PaginationTest, MusicThatLeavesItsScanNamesThePaperOfThat)
+{
+    DocumentPageSetup scan;
+    PageFormat page;
+    page.SetPaper(PageFormat::A4, PageFormat::Landscape);
+    scan.AddRecognizedPage(page);
+    scan.mode = DocumentPageSetup::FromRecognition;
+    const DocumentPageSetup setup = scan.WithoutScan();
+    EXPECT_EQ(setup.GetPageFormat(0).width, page.width);
+    EXPECT_EQ(setup.centerPaper, PageFormat::A4);
+    EXPECT_EQ(setup.centerOrientation, PageFormat::Landscape);
+}
+
 TEST_F(PaginationTest, TheLongViewIsOneLineOnAPageOfItsSize)
 {
     BuildPart(1, 30, 3000);

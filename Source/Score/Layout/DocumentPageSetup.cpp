@@ -50,6 +50,8 @@ void DocumentPageSetup::UsePaper(int32_t paperKind, int32_t orientation)
     if (paperKind < PageFormat::Letter || paperKind > PageFormat::Legal || orientation < PageFormat::Portrait ||
         orientation > PageFormat::Landscape)
         return;
+    centerPaper = paperKind;
+    centerOrientation = orientation;
     const int firstPreset = PageFormat::GetPresetIndex(paperKind, orientation);
     constexpr int PresetOfTemplate[] = {1, 0, 2, 3};
     for (size_t slot = 0; slot < templates.size(); ++slot)
