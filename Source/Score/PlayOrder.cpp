@@ -90,13 +90,6 @@ bool BelongsToEnding(const CBarlineChunk& barline)
     return barline.GetStartingEndings() != 0 || barline.ClosesEnding();
 }
 
-/// Whether a piece is over at the barline and another one begins, so that no repeat leads back over it.
-bool DividesPieces(const CBarlineChunk& barline)
-{
-    return IsFinal(barline) && barline.GetPrecedingBar() != nullptr && barline.GetFollowingBar() != nullptr &&
-           (BeginsWithMetre(*barline.GetFollowingBar()) || (!BelongsToEnding(barline) && !StandsInRepeat(barline)));
-}
-
 bool MayBeginMovement(const CSystem& bar)
 {
     const CBarlineChunk& barline = *bar.GetStartBarline();
@@ -619,6 +612,12 @@ std::vector<int> FindMovements(const CSystemManager& bars)
 }
 
 } // namespace
+
+bool DividesPieces(const CBarlineChunk& barline)
+{
+    return IsFinal(barline) && barline.GetPrecedingBar() != nullptr && barline.GetFollowingBar() != nullptr &&
+           (BeginsWithMetre(*barline.GetFollowingBar()) || (!BelongsToEnding(barline) && !StandsInRepeat(barline)));
+}
 
 bool DividesRepeats(const CBarlineChunk& barline)
 {

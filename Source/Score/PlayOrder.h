@@ -12,6 +12,9 @@ class CSystem;
 /// Whether repeated music ends or begins at the barline. What follows may then be repeated from there without a sign.
 bool DividesRepeats(const CBarlineChunk& barline);
 
+/// Whether a piece is over at the barline and another one begins, so that no repeat leads back over it.
+bool DividesPieces(const CBarlineChunk& barline);
+
 /// Whether the music from the bar on is repeated, when no sign says where from.
 bool IsRepeatedFrom(const CSystem& bar);
 

@@ -97,6 +97,40 @@ struct WrittenPart : PartFixture
     PlayOrder order;
 };
 
+TEST(PlayOrderTest, DeletedMusicTakesItsRepeatsAndJumpsAlong)
+{
+    const struct
+    {
+        const char* music;
+        int first, last; ///< that are deleted
+        const char* played;
+    } cases[] = {
+        {"A B || C D fine E F dcFine", 2, 5, "AB"}, // a whole piece
+        {"A B || C D :| E fine F dcFine", 2, 5, "AB"},
+        {"A B || C D dc", 2, 3, "AB"},
+        {"A B C fine D dcFine || E F", 0, 3, "AB"},
+        {"A B fine C D dcFine", 2, 3, "AB"}, // all that stands between the two
+        {"A toCoda B dcCoda coda C", 1, 1, "AB"},
+        {"A segno B C ds D", 1, 2, "AB"},
+        {"A B C dc", 2, 2, "ABAB"}, // music that is only shortened
+        {"A segno B C D ds", 3, 3, "ABCBC"},
+        {"A B C fine D dcFine", 2, 2, "ABCAB"},
+        {"A B C :| D", 1, 2, "AAB"},
+        {"A B :| C D :| E", 2, 3, "ABABC"},
+        {"A B || C D :| E", 2, 3, "ABC"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.music);
+        WrittenPart written(row.music);
+        std::vector<CSystem*> bars;
+        for (int bar = row.first; bar <= row.last; ++bar)
+            bars.push_back(&written.GetBar(bar));
+        CSystem::DeleteWithUndo(written.document.GetTransaction(), bars);
+        written.part->BuildPlayOrder(written.order);
+        EXPECT_EQ(written.Played(), row.played);
+    }
+}
+
 TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
 {
     const std::pair<const char*, std::string> cases[] = {

@@ -6,7 +6,10 @@
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
+#include <algorithm>
 #include <array>
+#include <iterator>
+#include <utility>
 
 namespace vx {
 
@@ -88,6 +91,51 @@ void DropHalfSections(CEditTransaction& transaction, const std::vector<CBarlineC
     dropUnlessRepeated();
 }
 
+/// Whether the sign leads to another one, or is led to from there.
+bool HasPartner(Jump sign, const JumpKinds& others)
+{
+    return std::any_of(std::begin(JumpsAndTargets), std::end(JumpsAndTargets), [&](const auto& pair) {
+        return (pair.first == sign && others[pair.second]) || (pair.second == sign && others[pair.first]);
+    });
+}
+
+/// The bars belong to one piece. What stands at their edges stays, but nothing is left between it and its partner.
+void DropJumpsOf(CEditTransaction& transaction, const std::vector<CSystem*>& bars, bool fromItsStart)
+{
+    std::vector<CJumpChunk*> jumps;
+    JumpKinds known = {};
+    for (const CSystem* bar : bars) {
+        for (const CBarlineChunk* barline : {bar->GetStartBarline().get(), bar->GetEndBarline().get()}) {
+            for (const auto& jump : barline->GetJumps()) {
+                if (jump->GetKind() < 0 || jump->GetKind() >= Jump::KindCount)
+                    continue;
+                known[jump->GetKind()] = true;
+                if (jump->IsSign() == (barline == bar->GetStartBarline().get()))
+                    jumps.push_back(jump.get());
+            }
+        }
+    }
+    for (CJumpChunk* jump : jumps) {
+        if (HasPartner(jump->GetKind(), known) || (fromItsStart && !jump->IsSign()))
+            jump->DeleteWithUndo(transaction);
+    }
+}
+
+/// Where a sign opens the repeat, both signs go with the bars by themselves.
+void DropRepeatsWithoutStart(CEditTransaction& transaction, const std::vector<CSystem*>& bars)
+{
+    for (const CSystem* bar : bars) {
+        CBarlineChunk& end = *bar->GetEndBarline();
+        BarlineSigns signs(end);
+        const CBarlineChunk& start = end.FindRepeatStart();
+        if (!signs.EndsRepeat() || start.OpensRepeat() ||
+            start.GetFollowingBar()->GetIndex() < bars.front()->GetIndex())
+            continue;
+        signs.ChangeEnd(bar->GetNextSystem() == nullptr ? CBarlineChunk::Final : CBarlineChunk::Single);
+        signs.WriteTo(transaction, end);
+    }
+}
+
 } // namespace
 
 void DropHalfRepeats(CEditTransaction& transaction, CPart& copy, bool hasStartOfPiece)
@@ -98,6 +146,27 @@ void DropHalfRepeats(CEditTransaction& transaction, CPart& copy, bool hasStartOf
         barlines.push_back(bar->GetEndBarline().get());
     DropHalfJumps(transaction, barlines, hasStartOfPiece);
     DropHalfSections(transaction, barlines, hasStartOfPiece);
+}
+
+void DropSignsOfDeletedMusic(CEditTransaction& transaction, const std::vector<CSystem*>& bars)
+{
+    std::vector<CSystem*> row;   // of bars behind each other
+    std::vector<CSystem*> piece; // those of them that belong to one
+    bool fromItsStart = false;
+    for (CSystem* bar : bars) {
+        const bool beginsPiece = bar->IsFirstInPart() || DividesPieces(*bar->GetStartBarline());
+        const bool followsGap = !row.empty() && row.back()->GetNextSystem() != bar;
+        if (beginsPiece || followsGap) {
+            DropJumpsOf(transaction, std::exchange(piece, {}), fromItsStart);
+            fromItsStart = beginsPiece;
+        }
+        if (followsGap)
+            DropRepeatsWithoutStart(transaction, std::exchange(row, {}));
+        row.push_back(bar);
+        piece.push_back(bar);
+    }
+    DropJumpsOf(transaction, piece, fromItsStart);
+    DropRepeatsWithoutStart(transaction, row);
 }
 
 } // namespace vx

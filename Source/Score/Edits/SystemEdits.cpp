@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/BarlineSigns.h"
+#include "Score/Edits/CopiedRepeats.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/TempoHandover.h"
@@ -157,6 +158,7 @@ void CSystem::DeleteWithUndo(CEditTransaction& transaction, std::vector<CSystem*
     if (!bars.empty() && static_cast<int>(bars.size()) == bars.front()->manager->GetSystemCount())
         bars.pop_back();
     HandOverTempo(transaction, bars);
+    DropSignsOfDeletedMusic(transaction, bars);
     for (size_t i = 0; i < bars.size(); ++i)
         BarlineSigns::WithoutBar(*bars[i], bars[i]->index == static_cast<int>(i))
             .WriteTo(transaction, *bars[i]->GetEndBarline());
