@@ -176,6 +176,32 @@ TEST_F(Transcription, ASlurLeavesNoTraceInTheRhythm)
         EXPECT_EQ(ListShortScore(Transcribed(file, WithGrid(Options::Sixteenth, highestVoice)).Manager(), 0), music);
 }
 
+TEST_F(Transcription, GraceNotesLeaveTheMelodyAsItIsWritten)
+{
+    MidiComposer file(1, 480);
+    file.Track();
+    int time = 0;
+    const auto play = [&](int key, int length) { file.Note(std::exchange(time, time + length), length, key); };
+    const auto playGraceNotes = [&](const std::vector<int>& keys) {
+        for (const int key : keys)
+            play(key, 15);
+    };
+    play(76, 465);
+    playGraceNotes({79});
+    play(72, 435);
+    playGraceNotes({79, 69, 74});
+    play(69, 480);
+    play(71, 225);
+    playGraceNotes({79});
+    play(72, 240);
+    playGraceNotes({67, 74}); // on the beat
+    play(74, 450);
+    play(60, 30); // Nothing follows on this one.
+    for (const auto grid : {Options::Sixteenth, Options::ThirtySecond})
+        EXPECT_EQ(ListShortScore(Transcribed(file.Finish(), WithGrid(grid)).Manager(), 0).substr(0, 37),
+                  "4:76 4:72 4:69 8:71 8:72 | 4:74 " + std::string(grid == Options::Sixteenth ? "16:60" : "32:60"));
+}
+
 TEST_F(Transcription, NeedsNoMoreThanAFewTicksInAQuarter)
 {
     const MidiBytes file = MidiComposer(1, 4).Track().Track().Note(0, 3, 60).Note(3, 13, 62).Finish();

@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <deque>
 #include <iterator>
+#include <map>
 #include <numeric>
 #include <set>
 #include <utility>
@@ -320,6 +321,51 @@ void MidiQuantizer::EndSlurredNotes(CMidiTrack& track, bool hasSeveralVoices) co
         if (isSlurred && *next < end)
             Place(*note, start, *next - start);
     }
+}
+
+void MidiQuantizer::TakeOutGraceNotes(CMidiTrack& track, int32_t grid) const
+{
+    const int32_t longest = grid / 3;
+    std::vector<CMidiNote*> notes; // by their starts
+    for (const auto& measure : track.GetMeasures()) {
+        const std::vector<CMidiNote*> ofMeasure = CollectWrittenNotes(*measure, false);
+        notes.insert(notes.end(), ofMeasure.begin(), ofMeasure.end());
+    }
+    const auto startOf = [&](size_t index) { return notes[index]->GetOriginalAbsoluteTime(); };
+    const auto isShort = [&](size_t index) { return LengthOf(*notes[index]) <= longest; };
+    const auto findNext = [&](size_t index) { // the one that begins as this one ends
+        const int32_t end = startOf(index) + LengthOf(*notes[index]);
+        const int32_t latitude = std::max(LengthOf(*notes[index]) / 4, 1); // Played chords begin less evenly.
+        size_t next = index + 1;
+        while (next < notes.size() && startOf(next) < end - latitude)
+            ++next;
+        return next < notes.size() && startOf(next) <= end + latitude ? next : notes.size();
+    };
+    std::multimap<int32_t, size_t> longNotes; // by their ends
+    for (size_t index = 0; index < notes.size(); ++index) {
+        if (!isShort(index))
+            longNotes.emplace(startOf(index) + LengthOf(*notes[index]), index);
+    }
+    std::set<CMidiNote*> seen, graceNotes;
+    for (size_t first = 0; first < notes.size(); ++first) {
+        std::vector<CMidiNote*> group;
+        size_t main = first;
+        while (main < notes.size() && isShort(main) && seen.insert(notes[main]).second) {
+            group.push_back(notes[main]);
+            main = findNext(main);
+        }
+        const bool isRun = main < notes.size() && startOf(main) - startOf(first) >= 2 * grid;
+        if (group.empty() || isRun || main == notes.size() || isShort(main))
+            continue;
+        graceNotes.insert(group.begin(), group.end());
+        const auto last = longNotes.upper_bound(startOf(first) + longest / 2);
+        for (auto before = longNotes.lower_bound(startOf(first) - longest / 2); before != last; ++before) {
+            if (const int32_t start = startOf(before->second); start < startOf(first) && before->first < startOf(main))
+                Place(*notes[before->second], start, startOf(main) - start);
+        }
+    }
+    for (CMidiNote* note : graceNotes)
+        track.TakeEvent(*note);
 }
 
 // Chords

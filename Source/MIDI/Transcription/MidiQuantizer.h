@@ -51,6 +51,10 @@ public:
     /// another one may have begun meanwhile: then only those are ended that last exactly as long as a slur makes them.
     void EndSlurredNotes(CMidiTrack& track, bool hasSeveralVoices) const;
 
+    /// Takes out what the grid has no room for because another note follows on it at once: grace notes, alone or in
+    /// small groups. The note before them gets their time back. It can't be undone.
+    void TakeOutGraceNotes(CMidiTrack& track, int32_t grid) const;
+
     // Each chord but the last of a measure ends where the next begins, at the latest. Harmonised, its notes first get
     // one length, by the mode.
     void SmoothChords(CMidiMeasure& measure, bool harmonise) const;

@@ -386,8 +386,11 @@ MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConver
             SplitDrums(*part->GetTrack(index));
         }
     }
-    for (CMidiTrack* track : midi.CollectTracks())
+    for (CMidiTrack* track : midi.CollectTracks()) {
+        if (track->GetInstrument() == nullptr || !track->GetInstrument()->IsDrum())
+            quantizer.TakeOutGraceNotes(*track, quantizer.chordGrid);
         quantizer.EndSlurredNotes(*track, options.highestVoice > 0);
+    }
     if (options.method == MidiConversionOptions::QuantizeDurations)
         quantizer.QuantizeDurations(midi, startGrid, secondGrid);
     else
