@@ -161,6 +161,47 @@ TEST_F(MergeTest, SelectedNotesBeginWithWhatWasClicked)
     });
 }
 
+TEST_F(MergeTest, GraceNotesGoWithTheNoteThatIsReplacedAndStayWithTheNext)
+{
+    WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65 | 8:72 8:74 2.:76");
+    const auto addGraceNotes = [&](int bar, size_t main, const std::vector<int>& steps) {
+        int32_t position = Measure(0, bar).CollectVerticalEvents().at(main)->GetPosition() - 1500 * int(steps.size());
+        for (const int step : steps) {
+            CVerticalEventChunk& event = InsertVerticalEvent(edit, Measure(0, bar), position);
+            event.SetGraceWithUndo(edit, CVerticalEventChunk::Acciaccatura);
+            InsertNote(edit, *GetOrInsertStem(edit, event, 0, duration::Sixteenth), NotePositionAt(step));
+            position += 1500;
+        }
+    };
+    addGraceNotes(0, 2, {4, 5});
+    addGraceNotes(0, 1, {6, 7, 8});
+    const auto list = [&] {
+        std::string notes;
+        for (const CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents())
+            notes += (event->IsGrace() ? "g" : "") + std::to_string(event->CollectNotes().front()->GetMidiKey()) + " ";
+        return notes;
+    };
+    ASSERT_EQ(list(), "60 g74 g76 g77 62 g71 g72 64 65 ");
+    const auto copy = [&] {
+        for (const CVerticalEventChunk* event : Measure(0, 1).CollectVerticalEvents()) {
+            if (event->IsGrace() || event->GetTime() < QuarterNote)
+                event->GetVoiceChunk(0)->Select();
+        }
+        ScoreClipboard::CountSelectedParts(score);
+        clipboard.CopySelection(Part(), true, true);
+        Part().DeselectAll();
+    };
+    const auto paste = [&] {
+        const std::vector<CVerticalEventChunk*> events = Measure(0, 0).CollectVerticalEvents();
+        clipboard.Paste(Measure(0, 0), events.at(4)->GetPosition(), edit, true);
+    };
+    copy();
+    CheckEach({{"without any of its own", paste, [&] { EXPECT_EQ(list(), "60 72 74 g71 g72 64 65 "); }}});
+    addGraceNotes(1, 0, {9});
+    copy();
+    CheckEach({{"with one of its own", paste, [&] { EXPECT_EQ(list(), "60 g79 72 74 g71 g72 64 65 "); }}});
+}
+
 TEST_F(MergeTest, AnUpbeatStaysJoinedToItsTune)
 {
     WriteShortScore(edit, Manager(), 0, "4:67 | 4:72 4:74 2:76 | 4:60 4:62 4:64 4:65 | 1:r");

@@ -16,6 +16,7 @@
 #include <limits>
 #include <list>
 #include <optional>
+#include <set>
 
 namespace vx {
 
@@ -212,6 +213,7 @@ void MergePlan::Target::LeaveOutReplaced()
 {
     int32_t start = std::numeric_limits<int32_t>::max();
     int32_t end = 0;
+    std::set<const CVerticalEventChunk*> replaced;
     for (const CopiedEvent& event : copied) {
         start = std::min(start, event.time);
         for (const TimedVoice& voice : event.voices)
@@ -222,9 +224,15 @@ void MergePlan::Target::LeaveOutReplaced()
         const bool goes = voice.start >= start - Tolerance && voice.start < end - Tolerance;
         from = goes ? std::min(from, position) : from;
         to = goes ? std::max(to, position) : to;
+        if (goes)
+            replaced.insert(voice.chunk->GetVerticalEvent());
         return goes;
     };
     own.erase(std::remove_if(own.begin(), own.end(), isReplaced), own.end());
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        if (event->IsGrace() && replaced.count(measure.GetNextMainEvent(event)) != 0)
+            from = std::min(from, event->GetPosition());
+    }
 }
 
 /// A measure that only rests makes way for notes.
