@@ -120,7 +120,11 @@ void CompareNotes(const std::vector<NoteWord>& expected, const std::vector<NoteW
 
 PageOutcome RunPage(ToolkitImage page, const PassObserver& observer)
 {
-    PageImages images{std::move(page), {}};
+    return RunPage(PageImages{std::move(page), {}}, observer);
+}
+
+PageOutcome RunPage(PageImages images, const PassObserver& observer)
+{
     CPageRecognizer recognizer;
     recognizer.Options().pedals = recognizer.Options().bowingMarks = true;
     CProgressInterface progress;

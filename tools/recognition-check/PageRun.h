@@ -2,6 +2,7 @@
 
 #include "NoteReading.h"
 #include "Recognition/PageRecognizer.h"
+#include "Recognition/job/PageImages.h"
 
 #include <string>
 
@@ -11,6 +12,7 @@ namespace vx {
 /// observer is called after each pass of the run that counts. In the page a set bit is paper.
 using PassObserver = std::function<void(const char* pass, const CPageRecognizer& recognizer, const ToolkitImage& page)>;
 PageOutcome RunPage(ToolkitImage page, const PassObserver& observer);
+PageOutcome RunPage(PageImages images, const PassObserver& observer); ///< a coarse grey page is enlarged, too
 
 /// What a page holds, in the words of the files of expected results.
 struct PageReading

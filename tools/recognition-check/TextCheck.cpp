@@ -13,7 +13,9 @@
 
 #include <QApplication>
 
+#include <algorithm>
 #include <iostream>
+#include <string>
 
 using namespace vx;
 
@@ -22,7 +24,8 @@ namespace {
 const char* const Usage = R"(usage: text-check score|lines|dump ENGINE DICTIONARY FILE...
 
   score       lists the lyrics, chords, texts and expressions of the recognised score, with lyrics under any staff
-  lines       lists the lines that the engine reads on the first page
+  lines       lists the lines that the engine reads on the first page; what each glyph in the name of a chord may be, with
+              its price, and what became of it; and the words that the other engine has read otherwise
   dump        all that the engine knows of them
   ENGINE      0 our own, 2 tesseract
   DICTIONARY  0 English, 1 German, 2 none
@@ -38,21 +41,43 @@ void ListScore(const CRecogList& list)
         std::cout << WordListing::Of(document.GetScore()).AsText();
 }
 
+std::string TextOf(const LineResult& line)
+{
+    std::string text = RectText(RectToXYWH(BoundsOfLine(line)));
+    for (const SymbolResult& word : line)
+        text += ' ' + word.Recognized.ToStdString();
+    return text;
+}
+
 void ListLines(const CRecogItem& page, bool dump)
 {
     PageImages images;
     if (!images.LoadImages(page))
         return;
-    RunPage(std::move(images.bilevel), [&](const char* pass, const CPageRecognizer& recognizer, const ToolkitImage&) {
-        if (std::string_view(pass) != "text")
+    std::vector<std::string> before;
+    const auto showChanges = [&](const char* reason, CTextOcr& engine) {
+        std::vector<std::string> lines;
+        for (const LineResult& line : engine.LineResults())
+            lines.push_back(TextOf(line));
+        for (const std::string& line : lines)
+            if (std::find(before.begin(), before.end(), line) == before.end())
+                std::cout << reason << ": " << line << '\n';
+        before = std::move(lines);
+    };
+    RunPage(std::move(images), [&](const char* pass, const CPageRecognizer& recognizer, const ToolkitImage&) {
+        CTextOcr* engine = recognizer.Symbols().textEngine;
+        if (engine == nullptr)
             return;
-        if (dump)
-            std::cout << recognizer.Symbols().textEngine->Dump();
-        for (const LineResult& line : recognizer.Symbols().TextLines()) {
-            std::cout << RectText(RectToXYWH(BoundsOfLine(line)));
-            for (const SymbolResult& word : line)
-                std::cout << ' ' << word.Recognized.ToStdString();
-            std::cout << '\n';
+        showChanges(pass, *engine);
+        if (std::string_view(pass) == "text") {
+            if (dump)
+                std::cout << engine->Dump();
+            for (const std::string& note : engine->NotesOnChords())
+                std::cout << "chord: " << note << '\n';
+        }
+        if (std::string_view(pass) == "doubtful chords") { // the last one
+            engine->CompleteLines();
+            showChanges("other engine", *engine);
         }
     });
 }

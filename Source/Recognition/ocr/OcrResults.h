@@ -3,6 +3,7 @@
 #include "Framework/Core/Geometry.h"
 #include "Framework/Core/String.h"
 
+#include <string>
 #include <vector>
 
 namespace vx {
@@ -93,6 +94,7 @@ struct OcrResults
     SymbolList unreadWords; ///< what stands between the words of a line without a single letter that could be read
     std::vector<LineResult> lines;
     std::vector<LineInfo> lineInfos;
+    std::vector<std::string> notesOnChords; ///< what each glyph of their names may be, for whoever looks for a fault
 };
 
 CRect BoundsOfLine(const LineResult& line); ///< all 0 for one without words

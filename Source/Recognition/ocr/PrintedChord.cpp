@@ -10,6 +10,9 @@
 
 #include <algorithm>
 #include <climits>
+#include <set>
+#include <sstream>
+#include <string>
 #include <utility>
 
 namespace vx {
@@ -62,6 +65,25 @@ std::vector<CRect> JoinNearPieces(std::vector<CRect> pieces, int crack)
             joined.push_back(piece);
     }
     return joined;
+}
+
+/// Such as "C | 7 0.1 or % 0.3".
+std::string Describe(const std::vector<std::vector<ChordPart>>& partsAt)
+{
+    std::ostringstream text;
+    for (const std::vector<ChordPart>& parts : partsAt) {
+        text << (&parts == &partsAt.front() ? "" : " | ");
+        std::set<std::string> known; // The cheapest come first.
+        for (const ChordPart& part : parts) {
+            const std::string printed = part.text.ToStdString();
+            if (!known.insert(printed).second)
+                continue;
+            text << (known.size() == 1 ? "" : " or ") << printed;
+            if (part.price > 0)
+                text << ' ' << part.price;
+        }
+    }
+    return text.str();
 }
 
 } // namespace
@@ -140,6 +162,8 @@ SymbolResult PrintedChord::ReadWhole(int nextWord)
         whole.AppendText(part.text, character);
         whole.SureLetters += CString(part.isSure ? '!' : ' ', part.text.GetLength());
     }
+    recognizer.results.notesOnChords.push_back(RectText(RectToXYWH(word.rect)) + ' ' + Describe(partsAt) + " -> " +
+                                               whole.Recognized.ToStdString());
     if (whole.Recognized == word.Recognized)
         return word;
     if (!IsChordName(whole.Recognized) && FindNextChordName(whole.Recognized) == 0 &&

@@ -40,6 +40,8 @@ public:
     std::vector<LineInfo>& LineInfos() { return Results().lineInfos; }
     void ClearResults() { Results() = {}; }
     virtual std::string Dump(); ///< for whoever looks for a fault
+    const std::vector<std::string>& NotesOnChords() { return Results().notesOnChords; }
+    virtual void CompleteLines() {} ///< with what another engine makes of doubtful words
 
     /// Puts the lines into the builder's score, which has its notes by now. The symbols of the page tell which words
     /// are none.
@@ -50,7 +52,6 @@ public:
 protected:
     explicit CTextOcr(CScoreBuilder* builder) : pBuilder(builder) {}
     virtual OcrResults& Results() = 0;
-    virtual void CompleteLines() {} ///< before they go into the score
 };
 
 /// The values of the setting app_setting::TextEngine.

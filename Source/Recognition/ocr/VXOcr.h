@@ -20,10 +20,10 @@ public:
     void RecognizeBlock(const OcrPageImages& page, const CRect& rect) override;
     void RecognizeWord(const OcrPageImages& page, const CRect& rect) override;  ///< as a single character
     int RecognizeNumber(const OcrPageImages& page, const CRect& rect) override; ///< as a single digit
+    void CompleteLines() override { doubtfulWords.PutInto(LineResults()); }
 
 private:
     OcrResults& Results() override { return recognizer.results; }
-    void CompleteLines() override { doubtfulWords.PutInto(LineResults()); }
 
     bool CutOutReference(const OcrPageImages& page, CRect rect);
     CRect ReferenceFrame() const { return {0, 0, reference.Width(), reference.Height()}; }
