@@ -24,8 +24,8 @@ constexpr double RoomAbove = 0.8, RoomBelow = 0.7, RoomBehind = 4.5;
 constexpr double WidestGap = 0.5, WidestGapBefore = 0.35;    // between parts of a name
 constexpr double WidestCrack = 0.15;                         // within a character
 constexpr double SmallestPiece = 0.15, SmallestGlyph = 0.25; // on the longer side; less is a speck
-constexpr double OwnRim = 0.12;     // around a character, whose nearly empty rows have been cut off
-constexpr double WidthOfRoot = 0.6; // of the root with its sign
+constexpr double OwnRim = 0.12;                 // around a character, whose nearly empty rows have been cut off
+constexpr double FirstCut = 0.5, LastCut = 0.7; // between the root and its sign, by the width of both
 constexpr double RowTolerance = 0.2;
 constexpr double LowestBowl = 0.3, HighestBowl = 0.6; // of a flat without its stem
 constexpr double LowestFigure = 0.55, LowestSign = 0.7, TallestSmallLetter = 0.9;
@@ -108,21 +108,33 @@ PrintedChord::PrintedChord(const SymbolResult& word, CCharRecognizer& recognizer
     root = characters.front().rect;
 }
 
-/// Where they touch, they have been read as one glyph.
+/// Where they touch, they have been read as one glyph, or cut apart in the middle of both.
 void PrintedChord::CutSignOffRoot()
 {
     SymbolResult letter = characters.front(), sign = letter;
-    if (letter.Recognized.GetLength() != 2 || letter.Recognized.FindAnyOf(Roots) != 0 ||
-        letter.Recognized.MidFrom(1).FindAnyOf(Signs) != 0)
+    if (characters.size() > 1 && IsOneOf(letter, Roots) && IsOneOf(characters[1], Signs) && !letter.isSure &&
+        !characters[1].isSure && letter.rect.right == characters[1].rect.left) {
+        letter.rect.UnionWith(characters[1].rect);
+        sign = characters[1];
+        sign.rect = letter.rect;
+        characters.erase(characters.begin() + 1);
+    }
+    else if (letter.Recognized.GetLength() == 2 && letter.Recognized.FindAnyOf(Roots) == 0 &&
+             letter.Recognized.MidFrom(1).FindAnyOf(Signs) == 0) {
+        sign.Recognized = letter.Recognized.MidFrom(1);
+        letter.Recognized = letter.Recognized.Left(1);
+    }
+    else {
         return;
-    letter.rect.right = sign.rect.left = letter.rect.left + int(WidthOfRoot * letter.rect.Width());
+    }
+    const CRect both = letter.rect;
+    letter.rect.right = sign.rect.left = ThinnestColumn(
+        {both.left + int(FirstCut * both.Width()), both.top, both.left + int(LastCut * both.Width()), both.bottom});
     const CRect half(letter.rect.left, letter.rect.top, letter.rect.Center().x, letter.rect.bottom);
     const CRect ink = recognizer.InkIn(half); // that of the letter alone: signs reach above and below it
     letter.rect.top = ink.top;
     letter.rect.bottom = ink.bottom;
-    letter.Recognized = letter.Recognized.Left(1);
     letter.isSure = sign.isSure = false;
-    sign.Recognized = sign.Recognized.MidFrom(1);
     characters.front() = letter;
     characters.insert(characters.begin() + 1, sign);
 }
@@ -282,7 +294,8 @@ void PrintedChord::ReadAgain(const CRect& box, size_t end, std::vector<ChordPart
     if (IsBowlOfFlat(box))
         add("%", PriceOfDoubt);
     if (box.Width() > NarrowestPair * box.Height()) {
-        const int column = ThinnestColumn(box);
+        const int column = ThinnestColumn(
+            {box.left + box.Width() / 4, box.top, box.right - box.Width() / 4, box.bottom}); // in the middle half
         add(recognizer.LikeliestAt({box.left, box.top, column, box.bottom}) +
                 recognizer.LikeliestAt({column, box.top, box.right, box.bottom}),
             2 * PriceOfDoubt);
@@ -313,6 +326,8 @@ bool PrintedChord::CanBe(const CString& text, const ChordPart& part) const
     const double width = double(box.Width()) / box.Height(), height = double(box.Height()) / root.Height();
     if (text == "m")
         return height <= TallestSmallLetter || width <= WidestTallM;
+    if (IsOneOf(text, Signs) && !part.isSure && IsSeven(box))
+        return false;
     if (text == "%")
         return height >= LowestSign || !IsRaised(box);
     if (text == "-") // that of a minor chord stands in the middle
@@ -342,6 +357,15 @@ bool PrintedChord::IsBowlOfFlat(const CRect& box) const
            !HasInk({inside.left, middle, inside.right, middle + 1});
 }
 
+/// It is as tall as the root, and under the left end of its bar there is nothing. A flat has its stem there, and a
+/// sharp another bar.
+bool PrintedChord::IsSeven(const CRect& box) const
+{
+    const int left = box.left, top = box.top, width = box.Width(), height = box.Height();
+    return height >= TallestSmallLetter * root.Height() && HasInk({left, top, left + width / 3, top + height / 3}) &&
+           !HasInk({left, top + height / 2, left + width / 4, top + 3 * height / 4});
+}
+
 /// Thin, and from the top right corner to the bottom left one
 bool PrintedChord::IsStroke(const CRect& box) const
 {
@@ -353,11 +377,11 @@ bool PrintedChord::IsStroke(const CRect& box) const
            !HasInk({box.right - side, box.bottom - depth, box.right, box.bottom});
 }
 
-/// In the middle half, where two glyphs that touch are best cut apart
+/// Where two glyphs that touch are best cut apart
 int PrintedChord::ThinnestColumn(const CRect& box) const
 {
     int best = box.Center().x, least = INT_MAX;
-    for (int column = box.left + box.Width() / 4; column < box.right - box.Width() / 4; ++column)
+    for (int column = box.left; column < box.right; ++column)
         if (const int ink = recognizer.CountReferenceInk({column, box.top, column + 1, box.bottom}); ink < least) {
             least = ink;
             best = column;

@@ -35,6 +35,7 @@ private:
     bool CanBe(const CString& text, const ChordPart& part) const;
     bool IsRaised(const CRect& box) const; ///< as no bass is
     bool IsBowlOfFlat(const CRect& box) const;
+    bool IsSeven(const CRect& box) const;
     bool IsStroke(const CRect& box) const;
     int ThinnestColumn(const CRect& box) const;
     bool HasInk(const CRect& box) const;

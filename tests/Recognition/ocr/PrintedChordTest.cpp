@@ -5,6 +5,10 @@
 
 #include <gtest/gtest.h>
 
+#include <iterator>
+#include <string>
+#include <string_view>
+
 namespace vx {
 namespace {
 
@@ -42,6 +46,55 @@ TEST(PrintedChord, AnMAsTallAsItsRootIsInDoubt)
         recognizer.results.symbols = {letter, m};
         letter.Merge(m);
         EXPECT_STREQ(PrintedChord(letter, recognizer).ReadWhole(1000).Recognized, name);
+    }
+}
+
+TEST(PrintedChord, ASevenThatTouchesItsRootIsNoSign)
+{
+    const std::string_view rows[] = {
+        // Each stands for two.
+        ".............###########................#################..",
+        ".........########################....#####################.",
+        ".......###########################.########################",
+        "....#############....#####################################.",
+        "...##########...........#########..#######...#...#########.",
+        "..##########..............#######...###..........########..",
+        ".##########.................####.................#######...",
+        ".#########.......................................#######...",
+        "##########......................................#######....",
+        "##########.....................................########....",
+        "##########....................................#######......",
+        "##########....................................#######......",
+        ".##########...................................#######......",
+        ".##########.................................########.......",
+        "..###########...............................#######........",
+        "...###########...........#######............######.........",
+        "....############################...........#######.........",
+        ".......#######################.............######..........",
+        ".........##################................#####...........",
+        "................####.......................................",
+    };
+    constexpr int Top = 20, Left = 20;
+    const int width = int(rows[0].size()), height = 2 * int(std::size(rows));
+    CImage page(width + 2 * Left, height + 2 * Top);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            page.SetPixel(Left + x, Top + y, rows[y / 2][size_t(x)] == '#');
+
+    const CRect both(Left, Top, Left + width, Top + height);
+    const SymbolResult asOne{both, "C#", {}, SymbolGroup::Recognized};
+    SymbolResult root = asOne, sign = asOne; // cut apart in the wrong place
+    root.Recognized = "C";
+    sign.Recognized = "%";
+    root.rect.right = sign.rect.left = both.Center().x;
+    for (const SymbolList& read : {SymbolList{asOne}, SymbolList{root, sign}}) {
+        CCharRecognizer recognizer;
+        recognizer.SetReferenceImage(&page, 0, 0);
+        recognizer.results.symbols = read;
+        SymbolResult word = read.front();
+        if (read.size() > 1)
+            word.Merge(read.back());
+        EXPECT_STREQ(PrintedChord(word, recognizer).ReadWhole(1000).Recognized, "C7") << read.size();
     }
 }
 
