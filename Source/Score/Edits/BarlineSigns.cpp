@@ -55,11 +55,16 @@ void BarlineSigns::AddStartOf(const CBarlineChunk& other)
     AddJumps(other, true);
 }
 
-BarlineSigns BarlineSigns::WithoutBar(const CSystem& bar, bool beginsMusic)
+BarlineSigns BarlineSigns::WithoutBar(const CSystem& bar, bool beginsMusic, bool closesWholeRepeat)
 {
     BarlineSigns start(*bar.GetStartBarline());
     start.mayStartRepeat |= beginsMusic;
     BarlineSigns end(*bar.GetEndBarline());
+    if (closesWholeRepeat) {
+        end.endsRepeat = false;
+        if (bar.GetNextSystem() == nullptr)
+            end.line = Barline::Final;
+    }
     if (start.startsRepeat && end.endsRepeat)
         start.startsRepeat = end.endsRepeat = false;
     if (start.startedEndings != 0 && end.endsEnding) {

@@ -25,7 +25,8 @@ public:
     void AddStartOf(const CBarlineChunk& other);
     /// The signs of the barline that is left when the bar between two of them goes. A repeat or an ending of nothing
     /// but this bar goes with it. The bar may begin the music because all bars before it are about to go, too.
-    static BarlineSigns WithoutBar(const CSystem& bar, bool beginsMusic);
+    /// With others it may take a whole repeat along that it closes.
+    static BarlineSigns WithoutBar(const CSystem& bar, bool beginsMusic, bool closesWholeRepeat);
 
     bool EndsRepeat() const { return endsRepeat; }
     void StartRepeat(bool on) { startsRepeat = on; }

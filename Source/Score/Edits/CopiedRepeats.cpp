@@ -121,21 +121,6 @@ void DropJumpsOf(CEditTransaction& transaction, const std::vector<CSystem*>& bar
     }
 }
 
-/// Where a sign opens the repeat, both signs go with the bars by themselves.
-void DropRepeatsWithoutStart(CEditTransaction& transaction, const std::vector<CSystem*>& bars)
-{
-    for (const CSystem* bar : bars) {
-        CBarlineChunk& end = *bar->GetEndBarline();
-        BarlineSigns signs(end);
-        const CBarlineChunk& start = end.FindRepeatStart();
-        if (!signs.EndsRepeat() || start.OpensRepeat() ||
-            start.GetFollowingBar()->GetIndex() < bars.front()->GetIndex())
-            continue;
-        signs.ChangeEnd(bar->GetNextSystem() == nullptr ? CBarlineChunk::Final : CBarlineChunk::Single);
-        signs.WriteTo(transaction, end);
-    }
-}
-
 } // namespace
 
 void DropHalfRepeats(CEditTransaction& transaction, CPart& copy, bool hasStartOfPiece)
@@ -148,25 +133,34 @@ void DropHalfRepeats(CEditTransaction& transaction, CPart& copy, bool hasStartOf
     DropHalfSections(transaction, barlines, hasStartOfPiece);
 }
 
-void DropSignsOfDeletedMusic(CEditTransaction& transaction, const std::vector<CSystem*>& bars)
+void DropJumpsOfDeletedMusic(CEditTransaction& transaction, const std::vector<CSystem*>& bars)
 {
-    std::vector<CSystem*> row;   // of bars behind each other
-    std::vector<CSystem*> piece; // those of them that belong to one
+    std::vector<CSystem*> piece; // a row of bars that belong to one
     bool fromItsStart = false;
     for (CSystem* bar : bars) {
         const bool beginsPiece = bar->IsFirstInPart() || DividesPieces(*bar->GetStartBarline());
-        const bool followsGap = !row.empty() && row.back()->GetNextSystem() != bar;
-        if (beginsPiece || followsGap) {
+        if (beginsPiece || (!piece.empty() && piece.back()->GetNextSystem() != bar)) {
             DropJumpsOf(transaction, std::exchange(piece, {}), fromItsStart);
             fromItsStart = beginsPiece;
         }
-        if (followsGap)
-            DropRepeatsWithoutStart(transaction, std::exchange(row, {}));
-        row.push_back(bar);
         piece.push_back(bar);
     }
     DropJumpsOf(transaction, piece, fromItsStart);
-    DropRepeatsWithoutStart(transaction, row);
+}
+
+std::vector<bool> FindEndsOfWholeRepeats(const std::vector<CSystem*>& bars)
+{
+    std::vector<bool> found;
+    const CSystem* firstOfRow = nullptr;
+    for (const CSystem* bar : bars) {
+        if (found.empty() || bars[found.size() - 1]->GetNextSystem() != bar)
+            firstOfRow = bar;
+        const CBarlineChunk& end = *bar->GetEndBarline();
+        const CBarlineChunk& start = end.FindRepeatStart();
+        found.push_back(BarlineSigns(end).EndsRepeat() && !start.OpensRepeat() &&
+                        start.GetFollowingBar()->GetIndex() >= firstOfRow->GetIndex());
+    }
+    return found;
 }
 
 } // namespace vx

@@ -12,8 +12,12 @@ class CSystem;
 /// half of one would change how often the music beside a paste is played.
 void DropHalfRepeats(CEditTransaction& transaction, CPart& copy, bool hasStartOfPiece);
 
-/// Before the bars are deleted: signs whose music goes altogether don't stay for what is left. Those of a repeat, a
-/// Fine or a Da Capo that is only shortened are handed on. The bars are in their order.
-void DropSignsOfDeletedMusic(CEditTransaction& transaction, const std::vector<CSystem*>& bars);
+/// Before the bars are deleted, which are in their order: jumps don't stay for what is left when their music goes
+/// altogether. Where that is only shortened they are handed on.
+void DropJumpsOfDeletedMusic(CEditTransaction& transaction, const std::vector<CSystem*>& bars);
+
+/// Says of each bar whether it closes a repeat that begins in one of the others, without a sign. Where a sign opens the
+/// repeat, both signs go with the bars by themselves.
+std::vector<bool> FindEndsOfWholeRepeats(const std::vector<CSystem*>& bars);
 
 } // namespace vx

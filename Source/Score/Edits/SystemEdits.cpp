@@ -158,9 +158,10 @@ void CSystem::DeleteWithUndo(CEditTransaction& transaction, std::vector<CSystem*
     if (!bars.empty() && static_cast<int>(bars.size()) == bars.front()->manager->GetSystemCount())
         bars.pop_back();
     HandOverTempo(transaction, bars);
-    DropSignsOfDeletedMusic(transaction, bars);
+    DropJumpsOfDeletedMusic(transaction, bars);
+    const std::vector<bool> closesWholeRepeat = FindEndsOfWholeRepeats(bars);
     for (size_t i = 0; i < bars.size(); ++i)
-        BarlineSigns::WithoutBar(*bars[i], bars[i]->index == static_cast<int>(i))
+        BarlineSigns::WithoutBar(*bars[i], bars[i]->index == static_cast<int>(i), closesWholeRepeat[i])
             .WriteTo(transaction, *bars[i]->GetEndBarline());
     // The last one goes first. So an undo brings each back behind those before it, and has no others to move.
     for (auto bar = bars.rbegin(); bar != bars.rend(); ++bar)
