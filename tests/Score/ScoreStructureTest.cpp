@@ -372,6 +372,21 @@ TEST_F(ScoreStructure, AVoiceKeepsItsSoundAloneAndInAnotherPart)
     EXPECT_EQ(bars.GetStaff(1)->GetName(), "Bass");
 }
 
+TEST_F(ScoreStructure, ALowerVoiceAloneIsAsLoudAsInItsStaff)
+{
+    constexpr int Flute = 73, Soft = 34, Loud = 127;
+    CStaff& choir = *AddSource("I", 1, {{"Choir", "1:72 & 1:66"}}).GetStaff(0);
+    choir.GetVoiceInstrument(0).SetVolume(Soft);
+    choir.GetVoiceInstrument(1).SetVolume(Loud);
+    choir.GetVoiceInstrument(1).SetProgramValue(Flute);
+    Read();
+    Remove(Layout::Voices, {0});
+    const CSystemManager& bars = Build();
+    EXPECT_EQ(ListShortScore(bars, 0), "1:66");
+    const CMidiInstrument& alone = bars.GetStaff(0)->GetVoiceInstrument(0);
+    EXPECT_EQ(std::pair(alone.GetProgram(), alone.GetVolume()), std::pair(Flute, Loud));
+}
+
 TEST_F(ScoreStructure, AVoiceTakesAlongNoSlurOfItsNeighbour)
 {
     CSystemManager& source = AddSource("I", 1, {{"Choir", "4:76 4:77 2:79 & 4:60 4:62 2:64"}});

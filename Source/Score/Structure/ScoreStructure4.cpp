@@ -700,6 +700,18 @@ private:
             barline.SetParamWithUndo(transaction, Barline::KindParam, Barline::FinalStartRepeat);
     }
 
+    /// The only voice that is left of a staff will be its first one.
+    static void SoundLike(const CMidiInstrument& from, CMidiInstrument& first)
+    {
+        if (&from == &first)
+            return;
+        first.CopySettings(from);
+        first.SetVolume(from.GetVolume());
+        first.SetPan(from.GetPan());
+        if (!from.IsVolumeSet() && !from.IsPanSet())
+            first.ReleaseLevels();
+    }
+
     /// The name of another instrument brings that along.
     void RenameStaff(CStaff& staff, const CString& name)
     {
@@ -741,6 +753,8 @@ private:
         CStaff& staff = *newStaves[index];
         const auto source =
             std::find_if(pieces.begin(), pieces.end(), [&](const Piece& piece) { return piece.staff == index; });
+        if (source != pieces.end() && source->voices.size() == 1 && HasOtherVoices(*source->source, source->voices))
+            SoundLike(staff.GetVoiceInstrument(source->voices.front()), staff.GetVoiceInstrument(0));
         if (source == pieces.end() || GetNameForLists(*source->source) != name)
             RenameStaff(staff, name);
         else if (!name.IsEmpty())
