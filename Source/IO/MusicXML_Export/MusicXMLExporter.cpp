@@ -509,21 +509,6 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
     OrderVoices();
     FindSignsOfNotes(measure);
     const SignMap signs = PlaceSigns(measure);
-    const bool rests = measure.GetWholeMeasureRest() != nullptr; // Such a rest stands in the middle, not at its time.
-    const auto write = [&](const CMeasureChunk& sign, int64_t offset, const CVerticalEventChunk* event, int64_t time) {
-        // Other programs pass over most offsets. But they lose a line that begins where its staff has no note, and draw
-        // one that ends there over the next one.
-        const auto [from, to] = signs.equal_range(event);
-        const bool beginsLine = offset != 0 && std::any_of(from, to, [&](const auto& other) {
-                                    return other.second.second == offset && BeginsLine(*other.second.first);
-                                });
-        const bool staysAtNote = beginsLine && sign.IsLongChunkEnd();
-        WriteForwardBackup(time + (staysAtNote ? 0 : offset));
-        signOffset = staysAtNote ? offset : 0;
-        const int32_t ownPosition = event == nullptr ? MeasureWidth : rests ? 0 : event->GetPosition();
-        WriteSign(sign, offset == 0 ? ownPosition : sign.GetPosition());
-        signOffset = 0;
-    };
     std::set<const CMeasureChunk*> written;
     std::vector<std::function<void()>> lateEnds;
     const auto writeSigns = [&](const CVerticalEventChunk* event, int64_t time) {
@@ -531,10 +516,12 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
             const auto& [chunk, offset] = sign->second;
             const CMeasureChunk* start = FindStartInMeasure(*chunk);
             if (start != nullptr && written.count(start) == 0) {
-                lateEnds.emplace_back([=, &write, end = chunk, by = offset] { write(*end, by, event, time); });
+                lateEnds.emplace_back([=, &signs, end = chunk, by = offset] {
+                    WriteSignAt(signs, *end, {event, by}, time);
+                });
                 continue;
             }
-            write(*chunk, offset, event, time);
+            WriteSignAt(signs, *chunk, {event, offset}, time);
             written.insert(chunk);
         }
     };
@@ -562,6 +549,25 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
     }
     if (const CMeasure* model = FindRepeatedMeasure(measure))
         WriteRepeatedNotes(*model);
+}
+
+/// Other programs pass over most offsets. But they lose a line that begins where its staff has no note, and draw one
+/// that ends there over the next one.
+void MusicXMLExporter::WriteSignAt(const SignMap& signs, const CMeasureChunk& sign, SignPlace place, int64_t time)
+{
+    const auto [event, offset] = place;
+    const auto [from, to] = signs.equal_range(event);
+    const bool beginsLine = offset != 0 && std::any_of(from, to, [by = offset](const auto& other) {
+                                return other.second.second == by && BeginsLine(*other.second.first);
+                            });
+    const bool staysAtNote = beginsLine && sign.IsLongChunkEnd();
+    WriteForwardBackup(time + (staysAtNote ? 0 : offset));
+    signOffset = staysAtNote ? offset : 0;
+    // The rest of a whole measure stands in the middle, not at its time.
+    const bool rests = sign.GetMeasure()->GetWholeMeasureRest() != nullptr;
+    const int32_t ownPosition = event == nullptr ? MeasureWidth : rests ? 0 : event->GetPosition();
+    WriteSign(sign, offset == 0 ? ownPosition : sign.GetPosition());
+    signOffset = 0;
 }
 
 /// Most programs only play what stands in the measure, whatever sign they show there.

@@ -153,6 +153,7 @@ private:
     void WriteMeasure(const CSystem& bar);
     void WriteStaffContents(const CMeasure& measure);
     void WriteRepeatedNotes(const CMeasure& model);
+    void WriteSignAt(const SignMap& signs, const CMeasureChunk& sign, SignPlace place, int64_t time);
     void WriteSign(const CMeasureChunk& sign, int32_t position);
     bool IsToldAlready(const CMeasureChunk& sign, int32_t tempo) const;
     SignMap PlaceSigns(const CMeasure& measure);
