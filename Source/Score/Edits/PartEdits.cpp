@@ -259,15 +259,38 @@ static SharedSigns KeepSharedSigns(CEditTransaction& transaction, const std::vec
     return shared;
 }
 
-void CPart::DeleteSelection(CEditTransaction& transaction)
+namespace {
+
+/// Takes out what is selected, and the bars for which nothing is left to stand.
+class SelectionDeletion
 {
-    DeleteSelectedKeys(transaction, *this);
-    std::vector<CSystem*> touched;
-    bool touchesWholeMeasures = false;
-    KeptPitches pitches;
-    std::vector<StemsBesideVoices> stems;
-    for (const auto& bar : systemManager->GetSystems()) {
-        const auto& measures = bar->GetMeasures();
+public:
+    SelectionDeletion(CEditTransaction& transaction, CPart& part) : transaction(transaction), part(part) {}
+
+    void Run()
+    {
+        for (const auto& bar : part.GetSystemManager().GetSystems())
+            Remember(*bar);
+        if (touchesWholeMeasures)
+            KeepWhatOthersNeed();
+        DeleteSymbols();
+        touched.erase(
+            std::remove_if(touched.begin(), touched.end(), [](const CSystem* bar) { return !StandsForNothing(*bar); }),
+            touched.end());
+        const BarlinesBefore barlines(touched);
+        {
+            const CSystemManager::UpdatePause pause(part.GetSystemManager());
+            CSystem::DeleteWithUndo(transaction, touched);
+        }
+        LayOut();
+        barlines.MakeRoomForOthers(transaction);
+        pitches.WriteAccidentals(transaction);
+    }
+
+private:
+    void Remember(CSystem& bar)
+    {
+        const auto& measures = bar.GetMeasures();
         const bool hasSelection = std::any_of(measures.begin(), measures.end(), [](const auto& measure) {
             return measure->IsMeasureSelected() || measure->HasSelection(0);
         });
@@ -279,57 +302,72 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
                 WriteOutRepeatBehind(transaction, *measure);
         }
         if (hasSelection) {
-            touched.push_back(bar.get());
-            pitches.Remember(*bar);
+            touched.push_back(&bar);
+            pitches.Remember(bar);
         }
         touchesWholeMeasures |=
             std::any_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::IsMeasureSelected));
     }
-    std::optional<PageRefill> pages;
-    std::vector<int> goingPages;
-    SharedSigns shared;
-    if (touchesWholeMeasures) {
-        pages.emplace(transaction, *this);
-        goingPages = FindPagesThatGo(*this);
-        HandOverTextsOfLaterPages(transaction, *this);
-        if (!LosesFirstPiece(*this))
+
+    void KeepWhatOthersNeed()
+    {
+        pages.emplace(transaction, part);
+        goingPages = FindPagesThatGo(part);
+        HandOverTextsOfLaterPages(transaction, part);
+        if (!LosesFirstPiece(part))
             pages->TakeTextsOut();
         std::vector<CSystem*> going;
         std::copy_if(touched.begin(), touched.end(), std::back_inserter(going),
-                     [](const CSystem* bar) { return vx::IsSelectedWholly(*bar); });
+                     [](const CSystem* bar) { return IsSelectedWholly(*bar); });
         HandOverTempo(transaction, going);
         shared = KeepSharedSigns(transaction, touched);
-        EmptySelectedMeasuresOfVisitors(transaction, *this);
+        EmptySelectedMeasuresOfVisitors(transaction, part);
     }
-    for (const auto& bar : systemManager->GetSystems()) {
-        for (const auto& measure : bar->GetMeasures()) {
-            measure->DeleteSelectedWithUndo(transaction, shared.keepers.count(measure.get()) != 0);
-            measure->DeselectMeasure();
-        }
-    }
-    for (const StemsBesideVoices& ofMeasure : stems)
-        ofMeasure.TurnBackWhenAlone(transaction);
-    touched.erase(
-        std::remove_if(touched.begin(), touched.end(), [](const CSystem* bar) { return !StandsForNothing(*bar); }),
-        touched.end());
-    const BarlinesBefore barlines(touched);
+
+    void DeleteSymbols()
     {
-        const CSystemManager::UpdatePause pause(*systemManager);
-        CSystem::DeleteWithUndo(transaction, touched);
+        for (const auto& bar : part.GetSystemManager().GetSystems()) {
+            for (const auto& measure : bar->GetMeasures()) {
+                measure->DeleteSelectedWithUndo(transaction, shared.keepers.count(measure.get()) != 0);
+                measure->DeselectMeasure();
+            }
+        }
+        for (const StemsBesideVoices& ofMeasure : stems)
+            ofMeasure.TurnBackWhenAlone(transaction);
     }
-    if (pages && !touched.empty()) {
-        if (pageSetup.FollowsScan())
-            pages->DropScannedPages(goingPages);
-        pages->Run();
+
+    void LayOut()
+    {
+        if (pages && !touched.empty()) {
+            if (part.pageSetup.FollowsScan())
+                pages->DropScannedPages(goingPages);
+            pages->Run();
+        }
+        else if (pages)
+            pages->PutTextsBack();
+        if (!shared.handedOver.empty())
+            part.Relayout();
+        for (const CSystem* bar : shared.handedOver)
+            KeepSignsClear(transaction, *part.FindSystemLineOfBar(*bar));
     }
-    else if (pages)
-        pages->PutTextsBack();
-    if (!shared.handedOver.empty())
-        Relayout();
-    for (const CSystem* bar : shared.handedOver)
-        KeepSignsClear(transaction, *FindSystemLineOfBar(*bar));
-    barlines.MakeRoomForOthers(transaction);
-    pitches.WriteAccidentals(transaction);
+
+    CEditTransaction& transaction;
+    CPart& part;
+    std::vector<CSystem*> touched; ///< In the end only those that go.
+    bool touchesWholeMeasures = false;
+    KeptPitches pitches;
+    std::vector<StemsBesideVoices> stems;
+    std::optional<PageRefill> pages; ///< when whole measures are emptied
+    std::vector<int> goingPages;
+    SharedSigns shared;
+};
+
+} // namespace
+
+void CPart::DeleteSelection(CEditTransaction& transaction)
+{
+    DeleteSelectedKeys(transaction, *this);
+    SelectionDeletion(transaction, *this).Run();
     for (const auto& measure : systemManager->GetFirstSystem()->GetMeasures())
         measure->UpdateVoices(transaction);
 }

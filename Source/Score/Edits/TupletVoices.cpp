@@ -243,6 +243,79 @@ void PlaceAt(CEditTransaction& transaction, CDurationChunk& chunk, int32_t time,
     old.NudgeSpannerEnds(transaction);
 }
 
+/// When the chords of a measure begin once those of a tuplet take less time.
+class ClosedGaps
+{
+public:
+    ClosedGaps(const std::vector<TimedVoice>& before, const TimedVoice& shortened, const CMeasure& measure)
+        : before(before), shortened(shortened), leading(shortened.chunk->GetVoice())
+    {
+        for (const TimedVoice& timed : before) {
+            Voice& voice = voices[timed.chunk->GetVoice()];
+            voice.saved += GotShorter(timed) ? timed.end - timed.start - timed.chunk->GetLength(true) : 0;
+            voice.waiting += WaitsBesideTuplet(timed) ? timed.end - timed.start : 0;
+            voice.length += timed.end - timed.start;
+        }
+        for (const TimedVoice& timed : before)
+            MoveUp(timed, measure.GetMeasureLength());
+        for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+            for (const CDurationChunk* chunk :
+                 event->IsGrace() ? event->CollectVoices() : std::vector<CDurationChunk*>())
+                voices[chunk->GetVoice()].isWhole = false;
+        }
+    }
+
+    /// Whether none of its chords has waited for another voice.
+    bool IsWhole(int voice) const { return voices[voice].isWhole; }
+
+    std::vector<TimedVoice> now;
+    std::vector<CDurationChunk*> needless; ///< rests
+
+private:
+    struct Voice
+    {
+        int32_t saved = 0;   ///< by the tuplet
+        int32_t waiting = 0; ///< in hidden rests beside the tuplet
+        int32_t length = 0;  ///< of all that is written in it
+        int32_t endBefore = 0;
+        int32_t end = 0;
+        bool isWhole = true;
+    };
+
+    bool WaitsBesideTuplet(const TimedVoice& timed) const
+    {
+        const CDurationChunk* other = timed.chunk->GetVerticalEvent()->GetVoiceChunk(leading);
+        return IsHiddenRest(*timed.chunk) && !GotShorter(timed) && other != nullptr &&
+               std::any_of(before.begin(), before.end(),
+                           [&](const TimedVoice& one) { return one.chunk == other && GotShorter(one); });
+    }
+
+    void MoveUp(const TimedVoice& timed, int32_t measureLength)
+    {
+        Voice& voice = voices[timed.chunk->GetVoice()];
+        voice.isWhole &= std::abs(timed.start - voice.endBefore) <= Rounding;
+        voice.endBefore = timed.end;
+        const int32_t saved = voices[leading].saved;
+        const bool waited = WaitsBesideTuplet(timed) && std::abs(voice.waiting - saved) <= Rounding;
+        const bool isTooMuch = IsHiddenRest(*timed.chunk) && timed.chunk->GetTuplet(0) == nullptr &&
+                               timed.start >= shortened.start &&
+                               timed.end - timed.start <= std::min(voice.length - measureLength, saved) + Rounding;
+        if (waited || isTooMuch) {
+            voice.length -= timed.end - timed.start;
+            needless.push_back(timed.chunk);
+            return;
+        }
+        const int32_t length = GotShorter(timed) ? timed.chunk->GetLength(true) : timed.end - timed.start;
+        now.push_back({timed.chunk, voice.end, voice.end + length});
+        voice.end += length;
+    }
+
+    const std::vector<TimedVoice>& before;
+    const TimedVoice& shortened;
+    const int leading;
+    std::array<Voice, CStaff::VoiceCount> voices;
+};
+
 } // namespace
 
 TimesBesideTuplet::TimesBesideTuplet(CMeasure& measure) : measure(measure), before(TimeVoices(measure)) {}
@@ -253,68 +326,21 @@ void TimesBesideTuplet::Restore(CEditTransaction& transaction)
     if (shortened == before.end() || measure.GetStaff().IsTablature())
         return;
     const int leading = shortened->chunk->GetVoice();
-
-    struct Voice
-    {
-        int32_t saved = 0;   ///< by the tuplet
-        int32_t waiting = 0; ///< in hidden rests beside the tuplet
-        int32_t length = 0;  ///< of all that is written in it
-        int32_t endBefore = 0;
-        int32_t end = 0;
-        bool isWhole = true; ///< None of its chords has waited for another voice.
-    };
-    std::array<Voice, CStaff::VoiceCount> voices;
-    const auto waitsBesideTuplet = [&](const TimedVoice& timed) {
-        const CDurationChunk* other = timed.chunk->GetVerticalEvent()->GetVoiceChunk(leading);
-        return IsHiddenRest(*timed.chunk) && !GotShorter(timed) && other != nullptr &&
-               std::any_of(before.begin(), before.end(),
-                           [&](const TimedVoice& one) { return one.chunk == other && GotShorter(one); });
-    };
-    for (const TimedVoice& timed : before) {
-        Voice& voice = voices[timed.chunk->GetVoice()];
-        voice.saved += GotShorter(timed) ? timed.end - timed.start - timed.chunk->GetLength(true) : 0;
-        voice.waiting += waitsBesideTuplet(timed) ? timed.end - timed.start : 0;
-        voice.length += timed.end - timed.start;
-    }
-
-    std::vector<TimedVoice> now;
-    std::vector<CDurationChunk*> needless;
-    for (const TimedVoice& timed : before) {
-        Voice& voice = voices[timed.chunk->GetVoice()];
-        voice.isWhole &= std::abs(timed.start - voice.endBefore) <= Rounding;
-        voice.endBefore = timed.end;
-        const int32_t saved = voices[leading].saved;
-        const bool waited = waitsBesideTuplet(timed) && std::abs(voice.waiting - saved) <= Rounding;
-        const bool isTooMuch =
-            IsHiddenRest(*timed.chunk) && timed.chunk->GetTuplet(0) == nullptr && timed.start >= shortened->start &&
-            timed.end - timed.start <= std::min(voice.length - measure.GetMeasureLength(), saved) + Rounding;
-        if (waited || isTooMuch) {
-            voice.length -= timed.end - timed.start;
-            needless.push_back(timed.chunk);
-            continue;
-        }
-        const int32_t length = GotShorter(timed) ? timed.chunk->GetLength(true) : timed.end - timed.start;
-        now.push_back({timed.chunk, voice.end, voice.end + length});
-        voice.end += length;
-    }
-    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-        for (const CDurationChunk* chunk : event->IsGrace() ? event->CollectVoices() : std::vector<CDurationChunk*>())
-            voices[chunk->GetVoice()].isWhole = false;
-    }
-    if (!voices[leading].isWhole)
+    const ClosedGaps gaps(before, *shortened, measure);
+    if (!gaps.IsWhole(leading))
         return;
 
     const ScoreUpdates::Pause pause(measure.FindScore());
-    for (CDurationChunk* rest : needless)
+    for (CDurationChunk* rest : gaps.needless)
         rest->DeleteWithUndo(transaction);
     Events events;
-    for (const TimedVoice& timed : now) {
+    for (const TimedVoice& timed : gaps.now) {
         if (timed.chunk->GetVoice() == leading)
             events.emplace(timed.start, timed.chunk->GetVerticalEvent());
     }
     // A chord that moves goes to a later event than its own, so the last ones make room first.
-    for (auto timed = now.rbegin(); timed != now.rend(); ++timed) {
-        if (timed->chunk->GetVoice() != leading && voices[timed->chunk->GetVoice()].isWhole)
+    for (auto timed = gaps.now.rbegin(); timed != gaps.now.rend(); ++timed) {
+        if (timed->chunk->GetVoice() != leading && gaps.IsWhole(timed->chunk->GetVoice()))
             PlaceAt(transaction, *timed->chunk, timed->start, events);
     }
     measure.DeleteEmptyVerticalEvents(transaction);
