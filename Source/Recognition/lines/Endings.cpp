@@ -92,13 +92,14 @@ bool IsPlainHook(const StaffGauge& staff, CPoint top, int length)
 }
 
 /// Some brackets, such as those that this program used to print, are open in the middle: only a short piece stands at
-/// each end. The column behind the piece that a line with a hook at its start belongs to. The top of an E is no such
-/// piece.
+/// each end. The column behind the piece that a line with a hook at its start belongs to. The top of an E or F is no
+/// such piece.
 std::optional<int> FarEnd(const StaffGauge& staff, const ArcSegment& line)
 {
     const int leastHook = int(ShortestEndingHook * staff.space), y = line.to.y;
     if (line.to.x - line.from.x >= NarrowestEnding * staff.noteWidth || HookLength(staff, line.from, 1) < leastHook ||
-        staff.set.LiesInWord({line.from.x, y, line.to.x, y + 2}) || !IsPlainHook(staff, line.from, leastHook))
+        staff.set.LiesInWord({line.from.x, y, line.to.x, y + 2}) ||
+        staff.set.LiesInChordName({line.from.x, y, line.to.x, y + 2}) || !IsPlainHook(staff, line.from, leastHook))
         return {};
     std::optional<int> end;
     bool hasNextBegun = false;
