@@ -85,14 +85,19 @@ struct LoneLetter
     CRect box;
 };
 
+/// Whether such a letter may be a chord, like that word.
+bool IsOfOneTypeWith(const CLocMgrSet& set, const CRect& letter, const SymbolResult& chord)
+{
+    return IsChordName(chord.Recognized) &&
+           StrokeWidth(set.UnerasedImage(), letter) < LeastRatioOfBold * StrokeWidth(set.UnerasedImage(), chord.rect) &&
+           letter.Height() < LeastRatioOfLarge * chord.rect.Height();
+}
+
 /// Whether its line holds a chord with such letters. In a key without signs, the first chord stands close to the clef.
 bool IsOneOfChords(const CLocMgrSet& set, const LineResult& line, const LoneLetter& mark)
 {
-    const double stroke = StrokeWidth(set.Image(), mark.box);
     return mark.letter <= 'G' && std::any_of(line.begin(), line.end(), [&](const SymbolResult& word) {
-               return word.rect.left > mark.box.right && IsChordName(word.Recognized) &&
-                      stroke < LeastRatioOfBold * StrokeWidth(set.Image(), word.rect) &&
-                      mark.box.Height() < LeastRatioOfLarge * word.rect.Height();
+               return word.rect.left > mark.box.right && IsOfOneTypeWith(set, mark.box, word);
            });
 }
 
@@ -175,8 +180,8 @@ std::vector<LoneLetter> FindLettersLikeMarks(const CLocMgrSet& set, const Barlin
                 set.rehearsalMarks.IsCovered(RectToXYWH(read->rect), LeastPartInFrame))
                 continue;
             const LoneLetter mark{letter, set.StaffOfTempo(read->rect)->staffIndex, read->rect};
-            if (StandsLikeMark(set, barlines, line, mark) && !StandsLikeNumberOfBar(set, mark) &&
-                !IsLetterOfDynamic(set, read->rect))
+            if (StandsLikeMark(set, barlines, line, mark) && !(letter <= 'G' && StandsOnChord(set, mark.box)) &&
+                !StandsLikeNumberOfBar(set, mark) && !IsLetterOfDynamic(set, read->rect))
                 letters.push_back(mark);
         }
     }
@@ -197,6 +202,16 @@ bool IsBold(const CLocMgrSet& set, const LoneLetter& mark)
 }
 
 } // namespace
+
+bool StandsOnChord(const CLocMgrSet& set, const CRect& letter)
+{
+    const auto isBelow = [&](const SymbolResult& word) {
+        return word.rect.top >= letter.bottom && word.rect.top < letter.bottom + letter.Height() &&
+               4 * std::abs(word.rect.left - letter.left) <= letter.Width() && IsOfOneTypeWith(set, letter, word);
+    };
+    return std::any_of(set.TextLines().begin(), set.TextLines().end(),
+                       [&](const LineResult& line) { return std::any_of(line.begin(), line.end(), isBelow); });
+}
 
 CRect TextInFrame(const CRunLengthImage& image, const CRect& frame)
 {

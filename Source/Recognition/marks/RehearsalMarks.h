@@ -17,6 +17,10 @@ CRect TextInFrame(const CRunLengthImage& image, const CRect& frame);
 /// is a frame that does not stand above a whole system.
 void ReadRehearsalMark(CLocMgrSet& set, int staff, const CRect& frame, FrameShape shape);
 
+/// Whether a letter is the upper one of two chords at one note: the other stands close below it, begins where it does
+/// and is of the same type.
+bool StandsOnChord(const CLocMgrSet& set, const CRect& letter);
+
 /// Takes the letters without frames that stand over the barlines of systems, or before their first notes, and follow
 /// each other as in the alphabet. The only one of a page has to be bold. Needs the signatures.
 void FindRehearsalLetters(CLocMgrSet& set, const BarlineTable& barlines);

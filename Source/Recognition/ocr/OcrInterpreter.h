@@ -53,7 +53,7 @@ private:
 
     // OcrInterpreterChords.cpp
     void LearnChords(const std::vector<LineResult>& lines); ///< of the page
-    static bool AreRehearsalLetters(const LineResult& words, const std::vector<LineResult>& lines);
+    bool AreRehearsalLetters(const LineResult& words, const std::vector<LineResult>& lines) const;
     bool InterpretChordSymbols(const Line& line); ///< false for a line of other words
     bool AddChordSymbol(SymbolResult& word);      ///< false for any other word
     bool IsRehearsalLetter(const SymbolResult& word) const;

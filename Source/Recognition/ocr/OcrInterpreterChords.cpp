@@ -4,6 +4,7 @@
 
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/RehearsalMarks.h"
 #include "Recognition/ocr/ChordSuffix.h"
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/OcrTexts.h"
@@ -180,10 +181,11 @@ void COcrInterpreter::LearnChords(const std::vector<LineResult>& lines)
 
 /// Single letters close above the chords of a system are rehearsal letters without frames. Each has the chord of its
 /// place at or below it. A chord that only stands higher than the others, over an ending, has none.
-bool COcrInterpreter::AreRehearsalLetters(const LineResult& words, const std::vector<LineResult>& lines)
+bool COcrInterpreter::AreRehearsalLetters(const LineResult& words, const std::vector<LineResult>& lines) const
 {
-    const auto isLetter = [](const SymbolResult& word) {
-        return word.Recognized == "c" || (word.Recognized.GetLength() == 1 && IsCapitalLetter(word.Recognized[0]));
+    const auto isLetter = [&](const SymbolResult& word) {
+        return (word.Recognized == "c" || (word.Recognized.GetLength() == 1 && IsCapitalLetter(word.Recognized[0]))) &&
+               !StandsOnChord(symbols, word.rect);
     };
     const CRect box = BoundsOfLine(words);
     const auto standsBelow = [&](const LineResult& other) {

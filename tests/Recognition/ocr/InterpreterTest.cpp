@@ -316,6 +316,20 @@ TEST_F(Interpreter, AChordThatStandsHigherThanTheOthersIsNoRehearsalLetter)
     EXPECT_THAT(Interpret().chords, testing::UnorderedElementsAre("1.1 C", "1.1 Am", "1.2 F", "1.2 G"));
 }
 
+TEST_F(Interpreter, OfTwoChordsAtOneNoteTheUpperOneIsNoRehearsalLetter)
+{
+    Print(100, " | | | | B");
+    Print(140, "C | | | | G | | Am");
+    for (const LineResult& line : lines)
+        for (const SymbolResult& word : line)
+            page.Fill({word.rect.left + 2, word.rect.top, word.rect.left + 5, word.rect.bottom});
+    page.Runs();
+    ReadingOcr engine(lines);
+    set.textEngine = &engine;
+    EXPECT_THAT(Interpret().chords, testing::UnorderedElementsAre("1.1 C", "1.2 B", "1.2 G", "1.2 Am"));
+    set.textEngine = nullptr;
+}
+
 TEST_F(Interpreter, ABoldLetterOverABarlineIsNoChord)
 {
     Print(140, "A | Dm7 | F | B | Gm7 | C | Am7");
