@@ -51,11 +51,17 @@ bool IsNumber(const CString& text)
 
 int ValueOf(const CString& number) { return std::atoi(number); }
 
-/// The letter in its ring looks like the sign of a chord.
+/// The letter in its ring looks like the sign of a chord. A year stands behind it.
 void ReadCopyrightSigns(LineResult& words)
 {
+    const auto isYear = [&](size_t i) {
+        const CString& text = words[i].Recognized;
+        return text.GetLength() >= 4 && text.LeadingRunIn("0123456789").GetLength() == 4 &&
+               (text[0] == '1' || text[0] == '2');
+    };
     for (size_t i = 1; i < words.size(); ++i)
-        if (IsLooseSignOfChord(words[i]) && words[i - 1].Recognized == "Copyright")
+        if (IsLooseSignOfChord(words[i]) &&
+            (words[i - 1].Recognized == "Copyright" || (i + 1 < words.size() && isYear(i + 1))))
             words[i].Recognized = "©", words[i].SureLetters = "!!";
 }
 

@@ -74,6 +74,9 @@ constexpr MarkedLetter MarkedLetters[] = {
     {'e', MarkAbove::Circumflex, "ê"},
     {'o', MarkAbove::Circumflex, "ô"},
     {'u', MarkAbove::Circumflex, "û"},
+    {'A', MarkAbove::Circumflex, "Â"},
+    {'E', MarkAbove::Circumflex, "Ê"},
+    {'O', MarkAbove::Circumflex, "Ô"},
     {'i', MarkAbove::Circumflex, "î"},
     {'i', MarkAbove::TwoDots, "ï"},
     {'n', MarkAbove::Dot, "ri", 0.6, 0.95},
@@ -133,7 +136,8 @@ bool IsFlatWithNeighbour(const TextLineState& line, const CRect& box)
 /// Where their feet touch, they look like an "n", but the first one reaches above it, and a dot stands behind that.
 bool IsTi(const CCharRecognizer& recognizer, CRect letter)
 {
-    const CRect top(letter.left, letter.top - std::max(2, letter.Height() / 8), letter.Center().x, letter.top);
+    const int reach = std::max(2, letter.Height() / 5); // The foot of an "r" may begin a little above its line, too.
+    const CRect top(letter.left, letter.top - reach, letter.Center().x, letter.top - reach / 2);
     letter.left = letter.Center().x;
     return recognizer.CountReferenceInk(top) >= top.Height() &&
            recognizer.MarkAboveLetter(letter).kind == MarkAbove::Dot;

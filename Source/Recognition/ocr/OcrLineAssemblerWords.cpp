@@ -205,6 +205,22 @@ bool IsKnownAsWritten(const CString& word)
            (letters.size() > 1 && IsWrittenSoInAnyWordList(letters));
 }
 
+/// Letters that are printed as one look like others, which no word has at that place: "cœur" and "flow".
+void ReadLigatures(CString& word, bool isInsideWord)
+{
+    constexpr std::string_view SharpS("ß"), Vowels("aeiouy");
+    if (!isInsideWord && std::string_view(word).find(SharpS) == 0) {
+        const CString rest = word.MidFrom(int(SharpS.size()));
+        // The hyphen before such a syllable may be lost.
+        const bool maySoundGerman = rest.FindAnyOf("e") == 0 && Vowels.find(rest.MidFrom(1)[0]) == Vowels.npos;
+        if (CountLetters(rest) > 1 && rest.FindAnyOf("t") != 0 && !maySoundGerman)
+            word = "fl" + rest;
+    }
+    if (word.Find("Qeu") == 0)
+        word = "Œ" + word.MidFrom(2);
+    word.ReplaceAll("Qeu", "œu");
+}
+
 } // namespace
 
 void COcrLineAssembler::BuildWords()
@@ -431,7 +447,9 @@ SymbolResult COcrLineAssembler::MakeWord(Symbol first, Symbol end) const
 {
     SymbolResult word = JoinWord(LineOf(*first), first, end);
     if (!word.IsRejected()) {
-        ReadByCompany(word.Recognized, IsInsideWord(first, end));
+        const bool isInsideWord = IsInsideWord(first, end);
+        ReadByCompany(word.Recognized, isInsideWord);
+        ReadLigatures(word.Recognized, isInsideWord);
         if (HoldsJoinedOe(first, end))
             JoinOe(word.Recognized);
     }

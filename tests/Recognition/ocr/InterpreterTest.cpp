@@ -467,12 +467,13 @@ TEST_F(Interpreter, ShortDirectionsAreWrittenAsTheyArePrintedAndAFineDayIsNoEnd)
     Print(160, "8 a tempo | | | O 1998 by me");
     Print(190, "| | -tacet");
     Print(220, "Copyright m7b5 2024 Wren");
+    Print(250, "Edition m7b5 2025 Finch");
     const WordListing score = Interpret();
 
-    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 V.S.", "1.1 m.d.", "1.2 No. 5", "1.2 1st", "1.1 RH",
-                                                           "1.1 a 2", "1.2 V.S.", "1.1 A Fine Day", "1.1 © 1998 by me",
-                                                           "1.1 senza rit.", "1.1 r.h.", "1.1 tacet",
-                                                           "1.2 Coda ad lib.", "1.1 Copyright © 2024 Wren"));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre(
+                                 "1.1 V.S.", "1.1 m.d.", "1.2 No. 5", "1.2 1st", "1.1 RH", "1.1 a 2", "1.2 V.S.",
+                                 "1.1 A Fine Day", "1.1 © 1998 by me", "1.1 senza rit.", "1.1 r.h.", "1.1 tacet",
+                                 "1.2 Coda ad lib.", "1.1 Copyright © 2024 Wren", "1.1 Edition © 2025 Finch"));
     EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("1.2 dynamic 7", "1.1 tempo 9"));
 }
 

@@ -229,6 +229,27 @@ TEST(OcrLineAssembler, TheFrenchOeIsOneLetterWhereItsPartsTouch)
     }
 }
 
+TEST(OcrLineAssembler, LettersThatArePrintedAsOneAreNoneThatNoWordHasThere)
+{
+    const std::pair<std::string, const char*> cases[] = {{"sQeur", "sœur|"}, {"Qeuf", "Œuf|"}, {"Queue", "Queue|"}};
+    for (const auto& [reading, text] : cases) {
+        CCharRecognizer recognizer;
+        SetLine(recognizer.results.symbols, reading, reading, {50, 100});
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), text);
+    }
+    for (const bool isSyllable : {false, true}) {
+        CCharRecognizer recognizer;
+        SymbolList& symbols = recognizer.results.symbols;
+        SetLine(symbols, "Stra - bower", "Stra - Bower", {50, 100});
+        symbols[5].Recognized = "ß";
+        if (!isSyllable)
+            symbols.erase(symbols.begin(), symbols.begin() + 5);
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), isSyllable ? "Stra - ßower|" : "flower|");
+    }
+}
+
 TEST(OcrLineAssembler, ARaisedSmallAClosesAPhrase)
 {
     CCharRecognizer recognizer;
