@@ -671,6 +671,30 @@ TEST_F(ScoreStructure, WhatStandsBesideTheTitleStaysThereInAPart)
     EXPECT_NEAR(after[0].box.top, before[0].box.top, Tolerance);
 }
 
+TEST_F(ScoreStructure, TheTitleOfALaterPieceStandsInTheMiddleAndItsComposerAtTheRight)
+{
+    for (const char* title : {"Air", "Bourree"}) {
+        CSystemManager& source = AddSource(title, 4, {{"Flute", "1:72 | 1:72 | 1:72 | 1:72"}});
+        CScore& score = sources.back()->GetScore();
+        score.title = title;
+        score.composer = title == CString("Air") ? "Anna" : "Bert";
+        source.GetPart().showTitle = source.GetPart().showComposer = true;
+    }
+    Read();
+    JoinAll();
+    const CSystemManager& bars = Build();
+    const SystemLine& line = *bars.GetPart().CollectLines().at(1);
+    const int32_t middle = line.GetBarAreaWidth() / 2;
+    std::map<CString, int32_t> starts;
+    for (const auto& chunk : line.FirstBar().GetMeasure(0)->GetChunks()) {
+        if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
+            starts[QString::fromStdU32String(text->GetTextData().lines.front())] = text->GetLinearX();
+    }
+    EXPECT_GT(starts["Bourree"], middle / 2);
+    EXPECT_LT(starts["Bourree"], middle);
+    EXPECT_GT(starts["Bert"], middle * 3 / 2);
+}
+
 TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)
 {
     CSystemManager& source = AddSource("I", 1, {{"Choir", "4:72 4:72 2:72 & 4:64 4:74 4:67 4:r"}});

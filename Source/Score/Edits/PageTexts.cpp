@@ -699,6 +699,51 @@ void PageTexts::PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staf
     staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove, room);
 }
 
+/// Calls the function with each text over the first bar of a line, but those of the first one. It returns where on the
+/// page the text begins, or nothing for one that stays.
+template <class Function>
+static void AlignOverLines(CEditTransaction& transaction, const CPart& part, Function findLeft)
+{
+    for (const SystemLine* line : part.CollectLines()) {
+        if (line->IsFirstOfPart())
+            continue;
+        for (const PlacedText& placed : FindTexts(FindStaffOfHead(*line), [](auto&, auto&) { return true; })) {
+            const CMeasure& measure = *placed.text->GetMeasure();
+            const std::optional<int32_t> left = &measure.GetSystem() == &line->FirstBar()
+                                                    ? findLeft(placed, line->GetPage().GetFormat())
+                                                    : std::nullopt;
+            if (left && *left != placed.box.left)
+                placed.text->SetPositionWithUndo(
+                    transaction, measure.PositionOfX(placed.text->GetLinearX() + *left - placed.box.left));
+        }
+    }
+}
+
+void PageTexts::AlignHeadOfMovement(CEditTransaction& transaction, const CPart& part) const
+{
+    AlignOverLines(transaction, part, [&](const PlacedText& placed, const PageFormat& format) {
+        const auto text = std::find_if(head.begin(), head.end(), [&](const Text& each) {
+            return HaveSameWords(each.data, placed.text->GetTextData());
+        });
+        return text == head.end() ? std::nullopt
+                                  : std::optional(FindLeft(format, text->x, text->width, int(text->side)));
+    });
+}
+
+void AlignHeadings(CEditTransaction& transaction, const CPart& part, const CScore& piece)
+{
+    AlignOverLines(
+        transaction, part, [&](const PlacedText& placed, const PageFormat& format) -> std::optional<int32_t> {
+            for (const auto& [words, style, side] : {std::tuple(piece.title, CETextStyleMgr::TitleStyle, 1),
+                                                     std::tuple(piece.composer, CETextStyleMgr::ComposerStyle, 2)}) {
+                if (IsHeadingOfPiece(*placed.text) && placed.text->GetTextData().styleIndex == style &&
+                    HaveSameWords(placed.text->GetTextData(), TextData(words, style)))
+                    return FindLeft(format, 0, placed.box.Width(), side);
+            }
+            return std::nullopt;
+        });
+}
+
 /// They keep their place on the sheet, but stay clear of the music, and on what a printer can reach.
 void PageTexts::PutFoot(CEditTransaction& transaction, const ScorePage& page) const
 {

@@ -36,6 +36,8 @@ public:
     void PutHead(CEditTransaction& transaction, StaffLine& staffLine) const;
     /// The same for a movement that follows others, without the texts that stand above the first one.
     void PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staffLine, const PageTexts& first) const;
+    /// Once a movement that follows others has its place: its texts stand as far to the left or right as they did.
+    void AlignHeadOfMovement(CEditTransaction& transaction, const CPart& part) const;
     void PutFoot(CEditTransaction& transaction, const ScorePage& page) const; ///< Only those.
 
 private:
@@ -64,6 +66,9 @@ private:
     std::vector<Text> head;
     std::vector<Text> foot;
 };
+
+/// The same for what the program prints over a piece of its own, when that has become a movement.
+void AlignHeadings(CEditTransaction& transaction, const CPart& part, const CScore& piece);
 
 /// Makes an edit that moves the lines of a part, or takes staves out of them, while those texts stay where they are on
 /// the paper, also when the user looks at the long view. The edit may hold lines of the present layout.

@@ -876,6 +876,10 @@ static void ReturnToTitle(CEditTransaction& transaction, const ScorePage& page,
 void CScoreStructure4::PutPageTexts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction) const
 {
     for (size_t i = 0; i < record.scoreParts.size(); ++i) {
+        for (const auto& [source, each] : copies) {
+            each.texts->AlignHeadOfMovement(transaction, *score.GetParts()[i]);
+            AlignHeadings(transaction, *score.GetParts()[i], *source.first->GetScore());
+        }
         const CPart* model = record.scoreParts[i].model;
         const auto copy =
             std::find_if(copies.begin(), copies.end(), [&](const auto& each) { return each.first.first == model; });
