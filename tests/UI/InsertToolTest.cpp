@@ -985,6 +985,17 @@ TEST_F(InsertToolTest, ASecondVoiceIsWrittenNoteByNote)
     }
 }
 
+TEST_F(InsertToolTest, ASecondVoiceGoesOnAlongStemsThatPointDownInFinishedMusic)
+{
+    constexpr int Down = 6; // two steps below the head of the third note
+    WriteShortScore(Edit(), Bars(), 1, "1:50 | 1:50 | 4:50 4:50 4:57 4:57 & 4:47 4:47 | 1:50 | 1:50 | 1:50");
+    if (!Stem(1, 2, 2).IsStemDown())
+        Stem(1, 2, 2).FlipStem(Edit());
+    ShowScore();
+    Put({PaletteNoteQuarter}, {PointOf(*Stem(1, 2, 2).GetNote(0)).x(), PointOf({1, 2, 0, Down}).y()});
+    EXPECT_EQ(ListBar(1, 2), "4:50 4:50 4:57 4:57 & 4:47 4:47 4:53!");
+}
+
 TEST_F(InsertToolTest, AThirdBesideAHeadOfFinishedMusicIsAChordOnBothSides)
 {
     for (const bool isFinished : {true, false}) {

@@ -325,8 +325,9 @@ private:
             return note != nullptr && isSameValue && value.code < duration::Half && IsOfOnlyVoice(stem);
         const OtherVoice other = FindOtherVoiceAt(event);
         if (note == nullptr)
-            return other != OtherVoice::None && other != OtherVoice::Pauses && value.code == stem.GetDurationCode() &&
-                   IsWrittenForTwoSingers(*event.GetMeasure());
+            return value.code == stem.GetDurationCode() &&
+                   (other == OtherVoice::IsWritten || (other != OtherVoice::None && other != OtherVoice::Pauses &&
+                                                       IsWrittenForTwoSingers(*event.GetMeasure())));
         const HitItem* head = note->FindHandleItem(&line);
         const int32_t inLine = x - line.GetRect().left;
         const bool isBeside = head != nullptr && (inLine < head->left || inLine > head->right);
