@@ -1143,6 +1143,23 @@ TEST_F(InsertToolTest, ASmallNoteGoesBeforeTheHeadThatItIsPutBeside)
     CheckRows(rows);
 }
 
+TEST_F(InsertToolTest, ASmallNoteWaitsForTheNoteThatItLeadsTo)
+{
+    Put({PaletteNoteQuarter}, PointOf({0, 3, 0, 4}));
+    Put({PaletteNote32nd, PaletteAcciaccatura}, PointOf({0, 3, 2, 9}));
+    const QPoint free = PointOf({0, 3, 2, 5});
+    const QPoint below = {PointOf(*Stem(0, 3, 1).GetNote(0)).x(), free.y()};
+    ASSERT_LT(below.x(), free.x());
+    for (const QPoint place : {free, below}) {
+        CheckRows({{"the next note", [=] { Put({PaletteNoteQuarter}, place); },
+                    [&] {
+                        ASSERT_EQ(Measure(0, 3).CountVerticalEvents(), 3);
+                        EXPECT_TRUE(!Event(0, 3, 0).IsGrace() && Event(0, 3, 1).IsGrace() && !Event(0, 3, 2).IsGrace());
+                        EXPECT_EQ(Stem(0, 3, 2).GetVoice(), 0);
+                    }}});
+    }
+}
+
 TEST_F(InsertToolTest, TheFirstMeasureHasNothingToRepeat)
 {
     AddNote({0, 0, 0, 3});

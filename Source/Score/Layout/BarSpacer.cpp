@@ -467,7 +467,7 @@ private:
             else if (chunk->tag != tags::Clef && !StaysWhereItIs(*chunk))
                 followers.push_back({chunk.get(), position, moves.size(), FindPlaceAtHead(*chunk)});
         }
-        FindTargets(moves, static_cast<int64_t>(HeadAsPositions(measure)));
+        FindTargets(moves, static_cast<int64_t>(HeadAsPositions(measure)), measure.GetContentLength() < GetBarLength());
         if (const CRestChunk* rest = measure.GetWholeMeasureRest()) {
             for (Move& move : moves)
                 move.to = move.chunk == rest->GetVerticalEvent() ? MeasureWidth / 2 : move.to;
@@ -497,8 +497,9 @@ private:
         }
     }
 
-    /// Events go to their columns. Grace notes and clefs go into the room before the next event.
-    void FindTargets(std::vector<Move>& moves, int64_t head)
+    /// Events go to their columns. Grace notes and clefs go into the room before the next event. In a bar that is being
+    /// filled the last grace notes wait for theirs, right behind what is there.
+    void FindTargets(std::vector<Move>& moves, int64_t head, bool isBeingFilled)
     {
         const auto gap = static_cast<int64_t>(LeastGap * static_cast<double>(head));
         std::vector<int64_t> targets(moves.size());
@@ -506,10 +507,11 @@ private:
         for (const Move& move : moves)
             accidentals.push_back(AsEvent(*move.chunk) == nullptr ? 0 : AsEvent(*move.chunk)->GetRoomBefore());
         int64_t takenFrom = MeasureWidth - std::llround(DepthOfEnd(*measures.front()) * MeasureWidth / width);
-        const bool isAllGrace = std::none_of(moves.begin(), moves.end(), [](const Move& move) {
+        const auto isMain = [](const Move& move) {
             const CVerticalEventChunk* event = AsEvent(*move.chunk);
             return event != nullptr && !event->IsGrace();
-        });
+        };
+        bool waitsForNote = isBeingFilled || std::none_of(moves.begin(), moves.end(), isMain);
         for (size_t i = moves.size(); i-- > 0;) {
             const CVerticalEventChunk* event = AsEvent(*moves[i].chunk);
             if (event == nullptr)
@@ -517,10 +519,12 @@ private:
                     takenFrom - static_cast<int64_t>(DistanceBehindClef(*moves[i].chunk) * static_cast<double>(head));
             else if (event->IsGrace()) // They lead to what follows, if only to the barline.
                 targets[i] =
-                    isAllGrace ? 0
-                               : takenFrom - static_cast<int64_t>(RoomBehindGrace(*event) * static_cast<double>(head));
+                    waitsForNote
+                        ? 0
+                        : takenFrom - static_cast<int64_t>(RoomBehindGrace(*event) * static_cast<double>(head));
             else
                 targets[i] = GetOrAddColumn(TimeKeyOf(*event)).position;
+            waitsForNote &= !isMain(moves[i]);
             takenFrom = targets[i] - head * accidentals[i] / HeadQuarters;
         }
         for (size_t i = 0; i < moves.size(); ++i) {

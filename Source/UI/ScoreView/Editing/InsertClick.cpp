@@ -240,6 +240,9 @@ private:
         const auto grace = onTablature ? CVerticalEventChunk::NoGrace : GetActiveGraceKind(palette);
         if (grace != CVerticalEventChunk::NoGrace ? IsBesideMainChord() : IsAwaitedBesideClicked())
             PutNoteIntoNewEvent(value, place, grace);
+        else if (const auto* event = ClickedEvent();
+                 event != nullptr && grace == CVerticalEventChunk::NoGrace && IsWaitingGraceNote(*event))
+            PutNoteIntoNewEvent(value, place, grace);
         else if (auto* chord = FindChordToAddTo(value, place))
             notes.AddHead(*chord, place);
         else if (auto* event = ClickedEvent())
@@ -408,6 +411,25 @@ private:
         return place;
     }
 
+    /// Whether the note that it leads to is still to be written.
+    static bool IsWaitingGraceNote(const CVerticalEventChunk& event)
+    {
+        const CMeasure& measure = *event.GetMeasure();
+        return event.IsGrace() && measure.GetNextMainEvent(&event) == nullptr &&
+               measure.GetContentLength() < measure.GetMeasureLength();
+    }
+
+    /// That note goes behind them, also when it is clicked right above or below.
+    static MeasurePosition BehindWaitingGraceNotes(MeasurePosition place)
+    {
+        const int32_t head = place.measure->GetLayoutClearance();
+        const std::vector<CVerticalEventChunk*> events = place.measure->CollectVerticalEvents();
+        const CVerticalEventChunk* last = events.empty() ? nullptr : events.back();
+        if (last != nullptr && IsWaitingGraceNote(*last) && std::abs(last->GetPosition() - place.position) < head)
+            place.position = std::min(last->GetPosition() + head, MeasureWidth);
+        return place;
+    }
+
     void PutNoteInto(CVerticalEventChunk& event, NoteValue value, int32_t place)
     {
         if (line.GetStaff().IsTablature())
@@ -427,7 +449,9 @@ private:
         if (event == nullptr && !isGrace)
             event = FindPause(headPlace, value, place);
         if (event == nullptr)
-            event = InsertEvent(isGrace && headPlace ? BeforeTouchedChord(*headPlace) : headPlace);
+            event = InsertEvent(!headPlace ? headPlace
+                                : isGrace  ? BeforeTouchedChord(*headPlace)
+                                           : BehindWaitingGraceNotes(*headPlace));
         if (event == nullptr)
             return;
         if (grace != CVerticalEventChunk::NoGrace)
