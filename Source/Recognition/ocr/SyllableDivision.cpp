@@ -172,6 +172,14 @@ public:
     {
         if (const int end = FindEndOfFirstWord(); end > 0)
             return {Part(0, end, letters.left(end)), Part(end, letters.size(), letters.mid(end))};
+        if (const std::vector<int> starts = FindWords(); !starts.empty()) {
+            SymbolList words;
+            for (size_t i = 0; i < starts.size(); ++i) {
+                const int end = i + 1 < starts.size() ? starts[i + 1] : letters.size();
+                words.push_back(Part(starts[i], end, letters.mid(starts[i], end - starts[i])));
+            }
+            return words;
+        }
         if (notes.size() < 2 || notes.size() > MostNotes ||
             (notes.size() == 2 && (StandsInMiddle(notes[0].box) || StandsInMiddle(notes[1].box))))
             return {word};
@@ -217,6 +225,35 @@ private:
                 AreWords(letters.left(end), letters.mid(end), rest))
                 return end;
         return 0;
+    }
+    /// Where several words begin without a space between them, such as "nicht schwer mir", each below one of more notes
+    /// than words: the others are sung to the same syllables. Nothing when it is one word, or no list knows them.
+    std::vector<int> FindWords() const
+    {
+        std::vector<int> starts;
+        const bool isWhole = rest.before.isEmpty() && rest.behind.isEmpty();
+        if (notes.size() > 2 && isWhole && !IsInAnyWordList(LettersOf(letters)) && AddWords(0, 0, starts) &&
+            starts.size() > 1)
+            return starts;
+        return {};
+    }
+    /// Of those from there on, one may be as short as a syllable.
+    bool AddWords(int start, size_t firstNote, std::vector<int>& starts, bool hasShortOne = false) const
+    {
+        if (start == letters.size())
+            return true;
+        starts.push_back(start);
+        for (int end = letters.size(); end >= start + ShortestWord; --end) {
+            const bool isShort = end - start < ShortestCloseWord;
+            if ((isShort && hasShortOne) || !IsWrittenSoInAnyWordList(LettersOf(letters.mid(start, end - start))))
+                continue;
+            for (size_t note = firstNote; note < notes.size(); ++note)
+                if (Deviation(start, end, notes[note]) <= farthest &&
+                    AddWords(end, note + 1, starts, hasShortOne || isShort))
+                    return true;
+        }
+        starts.pop_back();
+        return false;
     }
     double Deviation(int start, int end, const SungNote& note) const
     {

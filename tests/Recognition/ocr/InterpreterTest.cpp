@@ -810,6 +810,15 @@ TEST_F(Interpreter, TwoWordsThatPrintLeavesNoSpaceBetweenStayTwo)
     EXPECT_THAT(score.verses, ElementsAre("1: our through storms and | dark through storms ."));
 }
 
+TEST_F(Interpreter, WordsWithoutASpaceGoToTheirNotesAlsoWhereAnotherStandsBetweenThose)
+{
+    Print(320, "our | darkcold | | | and | way | through | storms");
+    CRect& box = lines.back()[1].rect; // Each word is in the middle below its note.
+    box.left = FirstNote + 12;
+    box.right = box.left + 4 * NoteDistance;
+    EXPECT_THAT(Interpret().verses, ElementsAre("1: our dark . cold | and way through storms"));
+}
+
 TEST_F(Interpreter, NoSyllableBeginsWithConsonantsThatCannotBeSung)
 {
     Print(320, "oh | Glorence | | hear | me");
