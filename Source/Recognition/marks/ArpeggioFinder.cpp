@@ -20,9 +20,11 @@ constexpr double LeastMoveOfEdge = 0.05;                  // from one side to th
 constexpr double MostLean = 0.2;                          // from one wave to the next
 constexpr double WidestLine = 1.1;                        // with its swing
 constexpr double ShortestTurn = 0.25, LongestTurn = 0.75; // from one side to the other
-constexpr double WidestHead = 1.8, HalfHead = 0.62, HalfWholeNote = 0.9;
-constexpr double WidestGap = 0.48; // between the line and its chord, where no accidentals stand
-constexpr int FarthestFromStaff = 5;
+constexpr double WidestHead = 1.8;                        // two lines so close are the sides of whole notes
+constexpr double HalfHead = 0.62, HalfWholeNote = 0.9;    // where a head beside the line has its middle
+constexpr double WidestGap = 0.48;                        // between the line and its chord, where no accidentals stand
+constexpr int FarthestFromStaff = 5;                      // chords on ledger lines are rolled, too
+// Of a line with one wave, which only its chord tells from dirt
 constexpr double WidestGapBesideChord = 1.2, HighestShortLine = 2.2, MostShiftFromChord = 0.6;
 
 constexpr double MostRowsAtRest = 0.5; // a wavy line has about a quarter, a stem three

@@ -13,16 +13,16 @@ namespace vx {
 namespace {
 
 // In spaces
-constexpr int MarkReach = 6;   // from the staff, or from a note outside it
-constexpr int TenutoReach = 3; // from the note
-constexpr int PortatoReach = 5;
-constexpr double NarrowestFermata = 2; // the curls of a "Ped." that a slur crosses are smaller
-constexpr double LargestFermataDot = 0.8;
-constexpr double ShortestDownBow = 0.75, LongestDownBow = 2;
-constexpr int LowestWedgeInEighths = 7; // of a space
-constexpr double LeastTinyDot = 0.2, LargestTinyDot = 0.45;
-constexpr int LeastSpaceOfEvenDots = 18; // pixels
-constexpr int LeastInkOfTinyDot = 650;   // per mille of its box
+constexpr int MarkReach = 6;                                 // from the staff, or from a note outside it
+constexpr int TenutoReach = 3;                               // from the note
+constexpr int PortatoReach = 5;                              // likewise, over its dash and its dot
+constexpr double NarrowestFermata = 2;                       // the curls of a "Ped." that a slur crosses are smaller
+constexpr double LargestFermataDot = 0.8;                    // a head under a short slur is wider
+constexpr double ShortestDownBow = 0.75, LongestDownBow = 2; // its legs
+constexpr int LowestWedgeInEighths = 7;                      // of a space
+constexpr double LeastTinyDot = 0.2, LargestTinyDot = 0.45;  // in small print, where a dot has no outline
+constexpr int LeastSpaceOfEvenDots = 18;                     // pixels
+constexpr int LeastInkOfTinyDot = 650;                       // per mille of its box
 
 constexpr double LeastFermataRise = 0.3; // of its width; a slur over notes with dots is flatter
 
@@ -537,7 +537,7 @@ private:
         const int top = opening > 0 ? middleRow : middleRow - depth;
         const Rect16 inside(arms.first[3 * depth / 4].end, top, arms.second[3 * depth / 4].start, top + depth);
         const Found dot = FindConvexBlob(image, inside, {2, arch->Width(), 0});
-        if (!dot || dot->Width() > LargestFermataDot * s) // a head under a short slur is wider
+        if (!dot || dot->Width() > LargestFermataDot * s)
             return {};
         arch->UnionWith(*dot);
         return arch;

@@ -11,7 +11,7 @@ namespace vx {
 namespace {
 
 constexpr size_t MostStringCandidates = 249;
-constexpr int GapsOfUsualGrid = 5;
+constexpr int GapsOfUsualGrid = 5; // between six strings
 
 /// The upright strokes in the band above a staff. Those that are ruled out become empty, but keep their place.
 using StringList = std::vector<XYWHRect>;

@@ -24,7 +24,7 @@ constexpr int SmallestSpot = 4;  // pixels; a smaller one may be any stroke
 
 // Staccato dots are about as large as those behind the notes.
 constexpr size_t FewestDots = 5;
-constexpr int SpeckPerMille = 550;
+constexpr int SpeckPerMille = 550;  // of the ink of such a dot; a speck has less
 constexpr double LongestTail = 0.6; // spaces; a stroke that goes on beyond a dot is the digit 1
 
 /// The first solid square of that side, from the bottom up.

@@ -18,7 +18,8 @@ namespace vx {
 namespace {
 
 // In spaces
-constexpr double WindowSide = 3, WindowStep = 0.2, RowStep = 0.3, GridStep = 0.4;
+constexpr double WindowSide = 3;                                  // what the network sees at once
+constexpr double WindowStep = 0.2, RowStep = 0.3, GridStep = 0.4; // from one of its places to the next
 constexpr double ShortestGlyph = 0.7, TallestGlyph = 4.5, WidestGlyph = 9, TallestStem = 6, ShortestF = 1.65;
 constexpr int LeastInkOfStem = 85;                  // per cent
 constexpr double NarrowestLetter = 0.75;            // from one middle to the next of the same kind
@@ -36,9 +37,9 @@ constexpr double ShortestStem = 2.5;                // of a single note
 constexpr double WidestStem = 0.4;                  // likewise; the strokes of letters are thicker
 constexpr double LeastDepthOfStem = 0.4;            // of the height of its heads
 constexpr double TopOfArm = 0.28, TopOfFoot = 0.48, BottomOfFoot = 0.68; // of an r, in the height of the f behind it
-constexpr double ThinnestFoot = 0.15, WidestFoot = 0.5;
-constexpr double LeastGapBeforeF = 0.3, RoomBeforeR = 0.5;
-constexpr double LeastSlopeOfS = 0.4;
+constexpr double ThinnestFoot = 0.15, WidestFoot = 0.5;                  // of that r
+constexpr double LeastGapBeforeF = 0.3, RoomBeforeR = 0.5;               // on both of its sides
+constexpr double LeastSlopeOfS = 0.4;                                    // an s leans where an r stands upright
 constexpr double WidestStroke = 0.7; // in a row of a slur's end; the bar of an f is wider
 constexpr int LeastRowsOfFoot = 80;  // per cent
 constexpr int FarthestMark = 10;     // from the staff; letters beyond are those of a title

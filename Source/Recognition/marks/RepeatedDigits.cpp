@@ -20,14 +20,15 @@ constexpr size_t FewestDigits = 8, FewestOfValue = 2, MostModels = 4, MostKnown 
 constexpr int HighestFinger = 5;
 constexpr int WidestWindow = 64, HighestWindow = 128; // pixels
 constexpr double LeastOfUsualHeight = 0.9, MostOfUsualHeight = 1.15;
-constexpr double LeastOfScrap = 0.65;         // likewise, of what is a digit at all
-constexpr double LeastLikenessOfModels = 0.7; // the ink that two digits share, of all that they have
-constexpr double LeastLikeness = 0.7, LeastLead = 0.03, SureLikeness = 0.8;
-constexpr double LeastLikenessOfOne = 0.78;      // what is left of a stem or a barline is a bare stroke, too
-constexpr double LeastRoughLikeness = 0.55;      // near the best place
-constexpr double LeastInk = 0.7, MostInk = 1.35; // of that of the models
-constexpr double FarthestFinger = 7;             // spaces from the staff
-constexpr int Margin = 2;                        // pixels around a digit
+constexpr double LeastOfScrap = 0.65;                     // likewise, of what is a digit at all
+constexpr double LeastLikenessOfModels = 0.7;             // the ink that two digits share, of all that they have
+constexpr double LeastLikeness = 0.7, SureLikeness = 0.8; // of a place on the page to its model
+constexpr double LeastLead = 0.03;                        // over the model of the next best value
+constexpr double LeastLikenessOfOne = 0.78;               // what is left of a stem or a barline is a bare stroke, too
+constexpr double LeastRoughLikeness = 0.55;               // near the best place
+constexpr double LeastInk = 0.7, MostInk = 1.35;          // of that of the models
+constexpr double FarthestFinger = 7;                      // spaces from the staff
+constexpr int Margin = 2;                                 // pixels around a digit
 
 /// A place of the page, a bit for each pixel.
 using Rows = std::vector<std::uint64_t>;

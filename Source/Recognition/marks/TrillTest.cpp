@@ -20,7 +20,7 @@ constexpr double UsualWidth = 2.45; // spaces
 // The wavy line behind it, in spaces
 constexpr double ThickestWave = 0.8, HighestWave = 1.1, ShortestWave = 1;
 constexpr double ShortestTouchingWave = 2; // anything may touch a letter
-constexpr int FewestTurnsOfWave = 3;
+constexpr int FewestTurnsOfWave = 3;       // a slur has one
 
 // The same above the start of a line, without letters
 constexpr int ShortestWaveAlone = 3, HighestWaveAboveStaff = 9, WidestStartOfLine = 20, FarthestWaveFromEnd = 3;

@@ -5,7 +5,7 @@ namespace vx {
 namespace {
 
 // In spaces
-constexpr double NeighbourReach = 0.45;
+constexpr double NeighbourReach = 0.45; // from one letter of a word to the next
 constexpr double ShortestLetterStroke = 0.35, LongestLetterStroke = 2.1;
 constexpr double WidestRow = 3; // of letters that touch; worn lines are as thick as letters, but longer
 constexpr double WidestGapInStem = 0.35;
