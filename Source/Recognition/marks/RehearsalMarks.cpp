@@ -4,6 +4,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/ocr/LineKinds.h"
+#include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/TypeOfWords.h"
 
 #include <cmath>
@@ -155,7 +156,7 @@ const SymbolResult* LetterAmongDynamics(const CLocMgrSet& set, const SymbolResul
         if (glyph.Recognized.IsEmpty() || !Encloses(word.rect, glyph.rect))
             continue;
         const char letter = glyph.Recognized[0];
-        if (glyph.iItalic > 0 && LettersOfDynamics.find(letter) != LettersOfDynamics.npos)
+        if (IsMarkOfLetter(letter) || (glyph.iItalic > 0 && LettersOfDynamics.find(letter) != LettersOfDynamics.npos))
             hasDynamic = hasDynamic || IsLetterOfDynamic(set, glyph.rect);
         else if (mark != nullptr || letter < 'A' || letter > 'Z')
             return nullptr;
