@@ -1129,7 +1129,7 @@ TEST_F(RecognizedMusic, NotesInEquationsAndMetronomeMarksDoNotSound)
 
 TEST_F(RecognizedMusic, ADottedThirdOfHalfNotesIsNoTrebleClef)
 {
-    const RecognizedScore result({{{"", {TestPageFile("tied-third")}}}});
+    const RecognizedScore result({{{"", {CRecogItem{TEST_DATA "/recognition/tied-third.tif"}}}}});
     EXPECT_THAT(ListShortScore(result.Part(), 0), testing::EndsWith(" | 2.:69+73~ | 2:69+73 4:r"));
 }
 

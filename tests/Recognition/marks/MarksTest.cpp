@@ -86,17 +86,17 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
                  {"tempos-close", 100},
                  {"tempos-close.coarse", 100},
                  {"long-rests-wide", 100},
-                 {"long-rests-thin", 100},
-                 {"long-rests-named", 100},
+                 {"long-rests-thin.coarse", 100},
+                 {"long-rests-named.coarse", 100},
                  {"arpeggios-close", 100},
                  {"arpeggios-tall", 100},
                  {"arpeggios-halves", 100},
                  {"arpeggios-beamed", 100},
                  {"half-chords", 100},
                  {"half-chords.coarse", 100},
-                 {"named", 100},
-                 {"named-framed", 100},
-                 {"long-rests-alto", 96},
+                 {"named.coarse", 100},
+                 {"named-framed.finest", 100},
+                 {"long-rests-alto.coarse", 96},
                  {"arpeggios-close.coarse", 100},
                  {"arpeggios-close.fine", 100},
                  {"unisons-and-fingers", 100},
@@ -604,7 +604,7 @@ TEST(Marks, TheArchAndTheBarOfAnEAreNoEqualsSign)
 
 TEST(Marks, AWordThatTouchesTheNoteOfATempoStaysAndALetterInItsFrameIsNotCovered)
 {
-    const RecognizedScore page({{{"", {TestPageFile("tempo-at-word")}}}});
+    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/tempo-at-word.tif"}}}}});
     EXPECT_THAT(WordListing::Of(page.score).texts, testing::UnorderedElementsAre("1.1 Medium swing", "1.1 A"));
     const CMeasure& bar = *page.Part().GetStaff(0)->GetMeasures().front();
     const auto* tempo = static_cast<const CTempoMarkChunk*>(bar.FindChunkByTag(tags::TempoMark));

@@ -775,7 +775,7 @@ TEST_F(NotePages, NaturalsOfTheFirstChordOfABarAreNeitherAKeyNorATime)
 
 TEST_F(NotePages, TheTouchingHeadsOfAChordAreNoGraceNote)
 {
-    const RecognizedScore page(CRecogList{{{"", {TestPageFile("touching-thirds")}}}});
+    const RecognizedScore page(CRecogList{{{"", {CRecogItem{TEST_DATA "/recognition/touching-thirds.tif"}}}}});
     int mainNotes = 0, graceNotes = 0;
     for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
@@ -931,7 +931,7 @@ TEST_F(NotePages, HaveTheDotsOfPortatos)
 TEST_F(NotePages, OnlySmallNotesWithASlashAreShort)
 {
     // Their pages have one without and one with a slash by turns.
-    for (const auto& [name, pairs] : {std::pair("slashes", 9), std::pair("slashes-coarse", 8)}) {
+    for (const auto& [name, pairs] : {std::pair("slashes", 9), std::pair("slashes.coarse", 9)}) {
         const auto found = AfterReading(TestPage(name), [](const CPageRecognizer& recognizer) {
             const CLocMgrGraceNotes& notes = recognizer.Symbols().graceNotes;
             std::map<std::pair<int, int>, char> inOrder;
