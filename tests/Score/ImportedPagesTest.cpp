@@ -31,6 +31,7 @@
 #include "Score/Drawing/InkFont.h"
 #include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Drawing/SpannerSymbols.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
@@ -541,6 +542,73 @@ TEST_F(ImportedPages, LinesThatAreTooFullForTheirWordsAreBrokenAnew)
     EXPECT_GT(Part().CollectLines().size(), 1U);
     for (const auto& bar : Part().GetSystemManager().GetSystems())
         EXPECT_FALSE(HasCrowdedLyrics(*bar->GetMeasure(0), 0)) << bar->GetIndex();
+}
+
+/// A file can say of each bar whether it opens a line. That tells how its pages looked, and binds nobody who wants
+/// others.
+TEST_F(ImportedPages, BreakAnewWhateverTheFileSaidOfEachBarline)
+{
+    const Text bar =
+        Note("C5", 1, "quarter") + Note("D5", 1, "quarter") + Note("E5", 1, "quarter") + Note("F5", 1, "quarter");
+    Measures measures;
+    for (int i = 0; i < 24; ++i)
+        measures.push_back((i == 0 ? Start(1, Time("4", 4)) : Text()) +
+                           Tag(i % 4 == 0 ? "print" : "print new-system='no'") + bar);
+    Import(measures);
+    const auto widen = [&](double factor) {
+        DocumentPageSetup setup = Part().pageSetup;
+        for (PageFormat& format : setup.templates)
+            format.width = static_cast<int32_t>(format.width * factor);
+        Part().SetPageSetupWithUndo(document.GetTransaction(), setup, true);
+    };
+    const auto refill = [&](const std::function<void(PageRefill&)>& change) {
+        PageRefill pages(document.GetTransaction(), Part());
+        change(pages);
+    };
+    CSystemManager& bars = Part().GetSystemManager();
+    const std::vector<std::pair<const char*, std::function<void()>>> edits = {
+        {"two to a line", [&] { refill([](PageRefill& pages) { pages.SetBarsPerLine(0, 23, 2); }); }},
+        {"six to a line", [&] { refill([](PageRefill& pages) { pages.SetBarsPerLine(0, 23, 6); }); }},
+        {"a little larger", [&] { document.GetScore().ScaleWithUndo(document.GetTransaction(), 130); }},
+        {"much larger", [&] { document.GetScore().ScaleWithUndo(document.GetTransaction(), 220); }},
+        {"narrow paper", [&] { widen(0.6); }},
+        {"new bars",
+         [&] {
+             refill([&](PageRefill& pages) {
+                 for (int i = 0; i < 9; ++i)
+                     bars.InsertSystemWithUndo(document.GetTransaction(), 5, false)
+                         ->ResizeWithUndo(document.GetTransaction(), bars.GetSystem(4)->GetNominalWidth());
+                 pages.Run();
+             });
+         }},
+    };
+    const auto look = [&] {
+        Part().Paginate(false);
+        std::vector<std::pair<int, int32_t>> lines; // their first bars, and the sizes of their staves
+        for (const SystemLine* line : Part().CollectLines())
+            lines.emplace_back(line->FirstBar().GetIndex(), line->FirstStaff()->GetStaffSpace());
+        return lines;
+    };
+    const auto linesAfterEdits = [&] {
+        std::vector<std::vector<std::pair<int, int32_t>>> lines = {look()};
+        for (const auto& [name, edit] : edits) {
+            {
+                const EditLevel step(document.GetTransaction(), undo::FormatScore);
+                edit();
+            }
+            lines.push_back(look());
+            document.GetHistory().Undo();
+            EXPECT_EQ(look(), lines.front()) << name;
+        }
+        return lines;
+    };
+    const auto ofFile = linesAfterEdits();
+    ASSERT_EQ(ofFile.front().size(), 6U);
+    for (const auto& each : bars.GetSystems())
+        each->GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::DefaultBreak);
+    const auto usual = linesAfterEdits();
+    for (size_t i = 0; i < usual.size(); ++i)
+        EXPECT_EQ(ofFile[i], usual[i]) << (i == 0 ? "at first" : edits[i - 1].first);
 }
 
 TEST_F(ImportedPages, ARestBetweenBeamedNotesKeepsClearOfTheBeam)

@@ -306,6 +306,7 @@ void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarline
         const bool mayRefill = part.GetScore()->GetViewMode() != CScore::LongView && HasFilledLines(transaction, part);
         LayoutRenewal renewal(part);
         const FormerLines lines(part);
+        DropLinesOfFile(transaction, part); // Or this barline would be one of many that forbid a break.
         if (CSystem* next = barline.GetFollowingBar(); next != nullptr && !next->OpensLine())
             next->SetParamWithUndo(transaction, CSystem::RightIndent, 0); // Only the line behind it may be short.
         barline.SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, layoutBreak);

@@ -1,5 +1,6 @@
 // Undoable edits of the way a part lies on its pages.
 
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/PageRefill.h"
@@ -102,6 +103,11 @@ void CPart::SetBarsPerLine(CEditTransaction& transaction, int firstBar, int last
         for (int bar = first; bar <= lastBar; ++bar)
             bars.push_back(systemManager->GetSystem(bar));
         DropShortLines(transaction, bars, pageSetup.GetPageFormat(0));
+    }
+    for (int64_t bar = firstBar; bar < std::min<int64_t>(int64_t{lastBar} + barsPerLine + 1, barCount); ++bar) {
+        if (const CSystem& each = *systemManager->GetSystem(static_cast<int>(bar)); each.HasNoBreak())
+            each.GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam,
+                                                     CBarlineChunk::DefaultBreak);
     }
     for (int64_t bar = firstBar; bar <= lastBar; bar += barsPerLine) {
         const LineToFill line = FindLineToFill(static_cast<int>(bar));

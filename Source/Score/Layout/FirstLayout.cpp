@@ -771,6 +771,21 @@ void DropPageBreaks(CEditTransaction& transaction, const CPart& part)
     }
 }
 
+void DropLinesOfFile(CEditTransaction& transaction, const CPart& part)
+{
+    constexpr size_t LeastShare = 3; // of the bars: many lines of a file have no more than one or two
+    constexpr size_t Few = 2;
+    std::vector<CBarlineChunk*> bound;
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        if (bar->HasNoBreak())
+            bound.push_back(bar->GetStartBarline().get());
+    }
+    if (bound.size() <= Few || bound.size() * LeastShare < part.GetSystemManager().GetSystems().size())
+        return;
+    for (CBarlineChunk* barline : bound)
+        barline->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, CBarlineChunk::DefaultBreak);
+}
+
 void DropShortLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
 {
     int32_t freeAtRight = 0; // of the line before
@@ -792,6 +807,7 @@ void DropShortLines(CEditTransaction& transaction, const std::vector<CSystem*>& 
 void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
                  size_t linesBefore, Density density)
 {
+    DropLinesOfFile(transaction, bars.front()->GetPart());
     DropShortLines(transaction, bars, page);
     const LayoutValues former(bars.front()->GetPart());
     LineFiller filler(transaction, bars, page, density);
@@ -802,6 +818,7 @@ void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bar
 double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
                               size_t linesBefore, Density density)
 {
+    DropLinesOfFile(transaction, bars.front()->GetPart());
     const LineFiller filler(transaction, bars, page, density);
     return filler.FindLeastFullness(filler.BreakAnew(linesBefore));
 }
@@ -811,6 +828,7 @@ void RefillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars
     PageFormat page;
     page.width =
         static_cast<int32_t>(width) + bars.front()->GetParam(CSystem::LeftIndent) + page.leftMargin + page.rightMargin;
+    DropLinesOfFile(transaction, bars.front()->GetPart());
     const LayoutValues former(bars.front()->GetPart());
     LineFiller filler(transaction, bars, page);
     const bool isOneLine = filler.FindFullness({bars.size()}) <= 1;
@@ -845,6 +863,7 @@ size_t CountBarsThatFit(CEditTransaction& transaction, const std::vector<CSystem
 LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edited, const std::vector<CSystem*>& bars,
                              const PageFormat& page)
 {
+    DropLinesOfFile(transaction, bars.front()->GetPart());
     LineFiller filler(transaction, bars, WithinIndent(page, bars));
     if (!filler.HasFilledLineBut(edited))
         return LineOfEditedBar::IsChosen;
@@ -857,6 +876,7 @@ LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edite
 
 void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const SymbolSides& sides)
 {
+    DropLinesOfFile(transaction, part);
     part.Paginate(false);
     SignsBesideNotes signs(part);
     PageFiller(
@@ -946,6 +966,7 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
 
 void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides)
 {
+    DropLinesOfFile(transaction, part);
     SignsBesideNotes signs(part);
     LayOut(
         transaction, part, sides, 0, [] { return false; }, {}, &signs);

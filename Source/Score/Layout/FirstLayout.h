@@ -38,6 +38,10 @@ bool EndsWithinMovement(const ScorePage& page);
 /// Lets the pages within each movement end where they are full.
 void DropPageBreaks(CEditTransaction& transaction, const CPart& part);
 
+/// A file can say of each barline whether a line ends there. Once the bars have the widths that keep these lines, that
+/// only stands in the way of an edit that fills lines anew. Where just a few barlines forbid it the user wants it so.
+void DropLinesOfFile(CEditTransaction& transaction, const CPart& part);
+
 /// For barsPerLine below: all bars that may begin a line do so, because the file names each line.
 constexpr int LinesOfFile = -1;
 
