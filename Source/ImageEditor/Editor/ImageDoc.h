@@ -117,7 +117,8 @@ private:
         OfHisOwn
     };
     Conversion ConvertAsAsked();
-    void ConvertPages(int threshold, bool allPages);
+    /// Each page has a threshold of its own. Given is by how much the user wants it above the proposed one.
+    void ConvertPages(int darker, bool allPages);
     void OnImageInfo();
 
     int DefaultSaveFormat() const;

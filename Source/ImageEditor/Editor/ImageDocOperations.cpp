@@ -97,18 +97,19 @@ CImageDoc::Conversion CImageDoc::ConvertAsAsked()
         NotifyAllViews(nullptr, PixelsChanged);
     if (result != answer::Ok)
         return Conversion::None;
-    ConvertPages(dialog.threshold, dialog.applyToAll);
+    ConvertPages(dialog.threshold - proposed, dialog.applyToAll);
     return dialog.threshold == proposed ? Conversion::AsProposed : Conversion::OfHisOwn;
 }
 
-void CImageDoc::ConvertPages(int threshold, bool allPages)
+/// One level for all would blacken the shadows of a darker page, for good: only the current one can be brought back.
+void CImageDoc::ConvertPages(int darker, bool allPages)
 {
     const PleaseWait wait;
     if (!SaveUndo())
         return;
     for (ToolkitImage& page : pages)
         if (allPages || &page == &CurrentPage())
-            ConvertToBilevel(page, threshold);
+            ConvertToBilevel(page, FindAutoThreshold(page) + darker);
     OnPageChanged();
     EndTransientTool();
 }

@@ -1,11 +1,15 @@
 #include "ImageEditor/Editor/ImageDoc.h"
 
 #include "Framework/AppTest.h"
+#include "Framework/ModalWindows.h"
 #include "ImageEditor/Editor/PagePixels.h"
 #include "ImageEditor/ImageConversion.h"
 #include "ImageEditor/Pictures.h"
 
 #include <QClipboard>
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QSlider>
 
 #include <gmock/gmock.h>
 
@@ -169,6 +173,37 @@ TEST_F(ImageDoc, ASelectionGoesOnToAPageOfAnotherDepthWhereItsDropCanBeUndone)
         EXPECT_EQ(Seen(document), Rows({"####", "####", "##.#"}));
         document.OnUndo();
         EXPECT_EQ(Seen(document), Rows({"####", "####", "####"}));
+    }
+}
+
+/// A shadow lies on the second page: its paper is darker than the first one's faint ink.
+TEST_F(ImageDoc, EachPageBecomesBlackAndWhiteAtALevelOfItsOwn)
+{
+    const auto makePage = [](int shadow) {
+        Levels levels(6, std::vector<int>(6, 230 - shadow));
+        levels[1] = {230 - shadow, 100 - shadow, 100 - shadow, 100 - shadow, 180 - shadow, 230 - shadow};
+        levels[4] = levels[1];
+        levels[4][4] = 100 - shadow;
+        return GreyPicture(levels);
+    };
+    const Rows ink = {"......", ".###..", "......", "......", ".####.", "......"};
+    const Rows faintInkToo = {"......", ".####.", "......", "......", ".####.", "......"};
+    for (const int darker : {0, 70}) {
+        CImageDoc document;
+        document.AppendPage(makePage(0));
+        document.AppendPage(makePage(70));
+        const WhenModal user([&](QWidget& window) {
+            auto* slider = window.findChild<QSlider*>();
+            slider->setValue(slider->value() + darker);
+            window.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+        });
+        document.OfferConversionOfNewPage();
+        EXPECT_EQ(document.IsModified(), darker != 0);
+        for (const int page : {0, 1}) {
+            document.SetCurrentPage(page);
+            ASSERT_TRUE(document.IsCurrentPageBilevel());
+            EXPECT_EQ(Seen(document), darker == 0 ? ink : faintInkToo) << page;
+        }
     }
 }
 
