@@ -160,6 +160,18 @@ TEST_F(ScoreToMidiTest, TemposComeFromMarksOfAllStaves)
     EXPECT_EQ(Tempos(), "0:100 960:110 ");
 }
 
+TEST_F(ScoreToMidiTest, ATempoBeginsWithTheSmallNotesThatDelayItsNote)
+{
+    MakeScore(1, 2);
+    for (const int bar : {0, 1}) {
+        CVerticalEventChunk& small = *Write(0, bar, duration::Quarter, {60, 62, 64}).front()->GetVerticalEvent();
+        small.SetGraceWithUndo(edit, bar == 0 ? CVerticalEventChunk::Acciaccatura : CVerticalEventChunk::Appoggiatura);
+        CTempoMarkChunk::Insert(edit, Measure(0, bar), Measure(0, bar).GetNextVerticalEvent(&small)->GetPosition())
+            ->ChangeWithUndo(edit, duration::Quarter, 0, 60 + bar);
+    }
+    EXPECT_EQ(Tempos(), "0:100 0:60 480:61 ");
+}
+
 /// Only the upper one of them counts, and the user may change the other.
 TEST_F(ScoreToMidiTest, ATempoThatTwoPlayersHaveChangesForBoth)
 {

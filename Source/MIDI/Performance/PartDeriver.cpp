@@ -380,6 +380,14 @@ void MeasureDeriver::DeriveDrumController(int32_t number, int32_t value, CMidiIn
 
 // The measure of the special track
 
+/// Small notes that sound on the beat and delay the note under a tempo mark are played in its tempo, too.
+int32_t StartOfTempo(const CMeasureChunk& mark)
+{
+    const CVerticalEventChunk* event = mark.GetMeasure()->FindEventOfSign(mark.GetPosition());
+    const int32_t delay = event != nullptr && mark.GetTime() == event->GetTime() ? event->GetTimeShift() : 0;
+    return mark.GetTime() - delay;
+}
+
 // The tempos get their values later, from DeriveTempos.
 void MeasureDeriver::DeriveConductor(const CSystem& bar)
 {
@@ -408,7 +416,7 @@ void MeasureDeriver::DeriveConductor(const CSystem& bar)
     for (size_t i = 0; i < marks.size(); ++i) {
         CMeasureChunk& mark = *marks[i];
         auto& tempo = Provide<CMidiTempo>(mark, [&] { return std::make_unique<CMidiTempo>(mark.GetId()); });
-        tempo.SetTimeOffsets(TicksOf(mark.GetTime()), TicksOf(mark.GetTime()));
+        tempo.SetTimeOffsets(TicksOf(StartOfTempo(mark)), TicksOf(StartOfTempo(mark)));
         tempo.SetOrder(orders[i]);
     }
 }
