@@ -771,6 +771,36 @@ TEST_F(PaginationTest, WordsMoveApartWhenTheUserWantsMoreBarsInLinesThatHeHasCho
     }
 }
 
+TEST_F(PaginationTest, LargerWordsMoveApartAlsoInLinesThatTheProgramHasNotChosen)
+{
+    constexpr int BarCount = 12;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar) {
+        AddFourQuarters(Measure(0, bar));
+        for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+            event->SetLyricTextWithUndo(building, 0, bar % 3 == 0 ? "thought" : "I", ' ');
+    }
+    LayOutNewMusic(building, Part());
+    PageRefill(building, Part()).SetBarsPerLine(0, BarCount - 1, 3);
+    const auto findCrowded = [&] {
+        Paginate();
+        std::vector<CSystem*> crowded;
+        for (const auto& bar : Manager().GetSystems()) {
+            if (HasCrowdedLyrics(*bar->GetMeasure(0), 0))
+                crowded.push_back(bar.get());
+        }
+        return crowded;
+    };
+    ASSERT_TRUE(findCrowded().empty());
+    PageRefill lines(building, Part());
+    int32_t& height = score.textStyles.styles[CETextStyleMgr::LyricStyle].font.height;
+    height = height * 3 / 2;
+    const std::vector<CSystem*> crowded = findCrowded();
+    ASSERT_FALSE(crowded.empty());
+    lines.Run(crowded);
+    EXPECT_TRUE(findCrowded().empty()) << Breaks();
+}
+
 TEST_F(PaginationTest, LinesThatTheUserHasChosenKeepTheirBarsAsLongAsTheseHaveRoom)
 {
     constexpr int BarCount = 24;

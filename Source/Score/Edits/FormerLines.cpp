@@ -274,7 +274,8 @@ std::vector<CSystem*> FormerLines::Refill(CEditTransaction& transaction, const s
     return refilled;
 }
 
-std::vector<CSystem*> FormerLines::KeepWithinLines(CEditTransaction& transaction) const
+std::vector<CSystem*> FormerLines::KeepWithinLines(CEditTransaction& transaction,
+                                                   const std::vector<CSystem*>& edited) const
 {
     constexpr double LeastShare = 0.6; // With less of its music left, a line would look torn apart.
     const BarsOfLines now = FindBarsNow();
@@ -291,7 +292,10 @@ std::vector<CSystem*> FormerLines::KeepWithinLines(CEditTransaction& transaction
         const std::vector<CSystem*> bars = JoinLines(now, range);
         if (lineCount > 1)
             RefillLines(transaction, bars, FindNarrowestPage(range), lineCount, Density::Present);
-        if (lineCount > 1 || KeepWithinLine(transaction, bars, lines[line]))
+        const bool needsRoom = std::any_of(bars.begin(), bars.end(), [&](const CSystem* bar) {
+            return std::find(edited.begin(), edited.end(), bar) != edited.end();
+        });
+        if (lineCount > 1 || KeepWithinLine(transaction, bars, lines[line], needsRoom))
             refilled.insert(refilled.end(), bars.begin(), bars.end());
         line = range.end - 1;
     }
@@ -299,15 +303,16 @@ std::vector<CSystem*> FormerLines::KeepWithinLines(CEditTransaction& transaction
 }
 
 /// Returns whether the notes must then be spaced.
-bool FormerLines::KeepWithinLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const Line& former)
+bool FormerLines::KeepWithinLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const Line& former,
+                                 bool needsRoom)
 {
     constexpr int64_t Rounding = CMeasure::DefaultLineSpacing;
     const int64_t width = WidthOf(bars);
     // One that has become the first line begins where that did.
     const int64_t room = former.width + former.settings.GetLeftIndent() - bars.front()->GetParam(CSystem::LeftIndent);
-    if (HasBars(bars, former) && width <= room + Rounding)
+    if (!needsRoom && HasBars(bars, former) && width <= room + Rounding)
         return false;
-    if (width > former.width) {
+    if (needsRoom || width > former.width) {
         RefillLine(transaction, bars, room);
         return true;
     }

@@ -57,8 +57,10 @@ public:
 
     /// For lines that the program has not chosen: those with other bars, or with wider ones, share their room, so that
     /// no bar moves into another line. Only where they no longer fit there are two lines, and one that has lost most of
-    /// its bars gets some of its neighbours'. Returns the bars whose notes must then be spaced.
-    std::vector<CSystem*> KeepWithinLines(CEditTransaction& transaction) const;
+    /// its bars gets some of its neighbours'. So do lines with edited bars, whose music needs more room. Returns the
+    /// bars whose notes must then be spaced.
+    std::vector<CSystem*> KeepWithinLines(CEditTransaction& transaction,
+                                          const std::vector<CSystem*>& edited = {}) const;
     /// Where the bars of a line have only been stretched, their notes share its room as before: the clefs and
     /// signatures that another bar shows now take theirs from all. Returns the bars of the lines where that matters.
     /// The part must be paginated.
@@ -97,7 +99,8 @@ private:
     Range FindLinesToShare(CEditTransaction& transaction, const BarsOfLines& now, size_t changed,
                            Density density) const;
     const PageFormat& FindNarrowestPage(Range range) const;
-    static bool KeepWithinLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const Line& former);
+    static bool KeepWithinLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const Line& former,
+                               bool needsRoom);
     const Line* FindLineOf(const CSystem& bar) const;
     bool LeaveEndsOfPages(CEditTransaction& transaction) const;
 

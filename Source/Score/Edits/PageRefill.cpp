@@ -94,7 +94,7 @@ bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide
     if (!lines.HaveSameBars())
         lines.KeepSettings(transaction);
     if (!areOurs)
-        return RunWithinLines();
+        return RunWithinLines(edited);
     part.Paginate(false);
     if (lines.HaveSameBars())
         renewal.ShareRoomInLines(transaction);
@@ -115,9 +115,9 @@ bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide
     return !changed.empty();
 }
 
-bool PageRefill::RunWithinLines()
+bool PageRefill::RunWithinLines(const std::vector<CSystem*>& edited)
 {
-    const std::vector<CSystem*> refilled = lines.KeepWithinLines(transaction);
+    const std::vector<CSystem*> refilled = lines.KeepWithinLines(transaction, edited);
     if (!lines.HaveSameBars())
         lines.KeepDistances(transaction);
     part.Paginate(false);

@@ -48,7 +48,7 @@ public:
 
 private:
     void FinishPages(std::optional<PageTexts> head);
-    bool RunWithinLines();
+    bool RunWithinLines(const std::vector<CSystem*>& edited);
     std::vector<std::vector<CSystem*>> FindLinesThatFit(int firstBar, int lastBar, int barsPerLine) const;
     std::vector<CSystem*> ListBars() const;
     /// The notes of these bars, and all that stands at notes.
