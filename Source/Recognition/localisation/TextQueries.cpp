@@ -20,7 +20,7 @@ namespace {
 constexpr int LeastShareWithinStaff = 600; // of the height of a glyph that is music, whatever was read there
 constexpr int LeastOverlapWithLine = 400;  // of the smaller one
 constexpr int LeastPartInText = 700;       // of a mark
-constexpr int LeastInkOfWord = 100;        // that no other sign explains
+constexpr int LeastInkOfWord = 150;        // that no other sign explains
 
 constexpr size_t FewestSureChords = 3;
 constexpr int ShortestSureChords = 4;  // characters of the longer names in a line

@@ -255,8 +255,9 @@ TEST_F(LocMgrSet, TakesNotesThatWereFoundLateForNoWord)
 {
     page.Head({413, 60});
     page.Head({613, 60});
+    page.Fill({395, 50, 398, 70}); // a piece of something else
     page.Runs();
-    ReadingOcr reader({{Word({400, 50, 426, 70}, "e"), Word({600, 50, 626, 70}, "a")}});
+    ReadingOcr reader({{Word({395, 50, 426, 70}, "e"), Word({600, 50, 626, 70}, "a")}});
     set.textEngine = &reader;
     set.EraseLocatedSymbols();
     CLocStem& whole = set.StaffData(0).stems.emplace_back();
