@@ -305,7 +305,7 @@ void CLocMgrSet::DropMarksInText()
         const bool areChords = AreSurelyChords(line);
         const bool areButtons = NamesBassButtons(line);
         for (const SymbolResult& word : line)
-            if (areButtons || IsLikeChordName(word.Recognized) ||
+            if (areButtons || IsLikeChordName(word.Recognized) || IsRomanNumberWithPoint(word.Recognized) ||
                 ((areChords || (hasChords && word.Recognized != "A")) && IsChordName(word.Recognized)))
                 texts.push_back(word.rect);
     }

@@ -275,6 +275,12 @@ CString FindShortDirection(const CString& phrase)
     return {};
 }
 
+bool IsRomanNumberWithPoint(const CString& text)
+{
+    const std::string_view read(text);
+    return read.size() > 1 && read.find_first_not_of("IVX") == read.size() - 1 && read.back() == '.';
+}
+
 bool IsShortDirection(const CString& line)
 {
     std::string_view text(line);

@@ -249,8 +249,7 @@ bool COcrInterpreter::IsLargeLetter(const Phrase& phrase) const
 /// A Roman numeral with a point above the beginning of a system.
 bool COcrInterpreter::IsNumberOfMovement(const Phrase& phrase) const
 {
-    const std::string text = phrase.text.ToStdString();
-    if (text.size() < 2 || text.find_first_not_of("IVX") != text.size() - 1 || text.back() != '.')
+    if (!IsRomanNumberWithPoint(phrase.text))
         return false;
     const StaffLocData& staff = *symbols.StaffOfWord(phrase.box);
     const StaffRecord& record = symbols.Staves()[staff.staffIndex];

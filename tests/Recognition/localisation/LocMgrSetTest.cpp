@@ -109,10 +109,11 @@ TEST_F(LocMgrSet, TellsCoveringFromTouching)
     EXPECT_TRUE(set.trills.AddIfNotCovered(0, {31, 0, 131, 10}));
 }
 
-TEST_F(LocMgrSet, TakesTheLettersOfChordNamesForNoMarks)
+TEST_F(LocMgrSet, TakesTheLettersOfChordsAndTheNumbersOfMovementsForNoMarks)
 {
     const CRect letter(200, 60, 220, 85);
-    for (const auto& [text, stays] : {std::pair("A5", false), {"A", true}}) { // an accent alone is read as an A, too
+    for (const auto& [text, stays] :
+         {std::pair("A5", false), {"A", true}, {"I.", false}}) { // an accent alone is read as an A, too
         ReadingOcr reader({{Word({200, 60, 235, 85}, text)}});
         set.textEngine = &reader;
         CLocStem& stem = set.StaffData(0).stems.emplace_back();
