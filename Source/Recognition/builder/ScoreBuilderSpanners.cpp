@@ -176,23 +176,44 @@ bool ArePortato(const CNoteChunk& start, const CNoteChunk& end)
     return start.GetStem()->GetArticulations().staccato != 0 && end.GetStem()->GetArticulations().staccato != 0;
 }
 
-bool MayBeTied(const CNoteChunk& start, const CNoteChunk& end, const std::vector<CVerticalEventChunk*>& events)
+/// Where a note stands in its chord, seen from the end of an arc that may be its tie.
+enum class PlaceInChord
 {
-    return !ArePortato(start, end) && start.GetPosition() == end.GetPosition() && !ChangesPitch(start, end) &&
-           start.GetVerticalEvent()->GetBarPositionKey() < end.GetVerticalEvent()->GetBarPositionKey() &&
-           !SkipsNotes(start, end, events);
-}
+    Outermost, ///< no other note lies on that side of it
+    Inside,    ///< the arc ends below those that do
+    Beyond     ///< it ends at one of those
+};
 
-/// Whether the arc begins or ends at a note of the chord that lies farther out: then it is no tie of this one.
-bool BelongsToOuterNote(const CNoteChunk& note, const RecogArc& arc, bool isStart)
+/// Notes of several voices that sound together are one chord here.
+PlaceInChord PlaceOf(const CNoteChunk& note, const RecogArc& arc, bool isStart,
+                     const std::vector<CVerticalEventChunk*>& events)
 {
     const int y = (isStart ? arc.start : arc.end).y, side = arc.convexDown ? 1 : -1;
-    const int own = note.GetRecogRect().rect.Center().y;
-    const std::vector<CNoteBaseChunk*> chord = note.GetVerticalEvent()->CollectNotes();
-    return std::any_of(chord.begin(), chord.end(), [&](const CNoteBaseChunk* other) {
-        const int middle = other->GetRecogRect().rect.Center().y;
-        return side * (middle - own) > 0 && side * (y - middle) >= 0;
-    });
+    const CRect own = note.GetRecogRect().rect;
+    PlaceInChord place = PlaceInChord::Outermost;
+    for (const CVerticalEventChunk* event : events) {
+        if (event->IsGrace() || !OverlapsHorizontally(event->GetRecogRect().rect, own))
+            continue;
+        for (const CNoteBaseChunk* other : event->CollectNotes())
+            if (const int middle = other->GetRecogRect().rect.Center().y; side * (middle - own.Center().y) > 0) {
+                if (side * (y - middle) >= 0 && event == note.GetVerticalEvent())
+                    return PlaceInChord::Beyond;
+                if (side * (y - middle) < 0)
+                    place = PlaceInChord::Inside;
+            }
+    }
+    return place;
+}
+
+bool MayBeTied(const CNoteChunk& start, const CNoteChunk& end, const RecogArc& arc,
+               const std::vector<CVerticalEventChunk*>& events)
+{
+    // Only a tie begins and ends within chords. A slur keeps outside.
+    const bool isInside = PlaceOf(start, arc, true, events) == PlaceInChord::Inside &&
+                          PlaceOf(end, arc, false, events) == PlaceInChord::Inside;
+    return !ArePortato(start, end) && start.GetPosition() == end.GetPosition() && !ChangesPitch(start, end) &&
+           start.GetVerticalEvent()->GetBarPositionKey() < end.GetVerticalEvent()->GetBarPositionKey() &&
+           !end.GetVerticalEvent()->IsGrace() && (isInside || !SkipsNotes(start, end, events));
 }
 
 /// The note at the other end of a level arc that could be tied to this one, though another may be nearer to that end.
@@ -207,8 +228,8 @@ CNoteChunk* FindTiePartner(const CNoteChunk* note, const RecogArc& arc, bool isS
             for (const CStemChunk* stem : event->CollectStems())
                 if (CNoteChunk* other = stem->FindNoteAt(note->GetPosition());
                     IsFreeForTie(other, isStart) && other->IsNearRecognisedPoint(end) &&
-                    !BelongsToOuterNote(*other, arc, isStart) &&
-                    (isStart ? MayBeTied(*other, *note, events) : MayBeTied(*note, *other, events)))
+                    PlaceOf(*other, arc, isStart, events) != PlaceInChord::Beyond &&
+                    (isStart ? MayBeTied(*other, *note, arc, events) : MayBeTied(*note, *other, arc, events)))
                     return other;
     return nullptr;
 }
@@ -466,20 +487,22 @@ bool CScoreBuilder::AddTie(int cursor, const RecogArc& arc, const std::vector<co
         (arc.start.x + arc.end.x < head.left + head.right ? start : end) = nullptr;
     }
     const std::vector<CVerticalEventChunk*> events = CollectVerticalEvents(cursor);
-    if (!start || !end || !MayBeTied(*start, *end, events)) {
+    if (!start || !end || !MayBeTied(*start, *end, arc, events)) {
         if (CNoteChunk* partner = FindTiePartner(end, arc, true, space, events))
             start = partner;
         else if ((partner = FindTiePartner(start, arc, false, space, events)))
             end = partner;
     }
-    if (start != nullptr && end != nullptr) { // One that goes on in another line has only one of its notes here.
-        const HooklessEnds broken = FindBrokenEnds(cursor, arc.start.x, arc.end.x);
-        if (broken.left || broken.right)
-            return false;
-    }
+    const HooklessEnds broken = FindBrokenEnds(cursor, arc.start.x, arc.end.x);
+    if (start != nullptr && end != nullptr && (broken.left || broken.right))
+        return false; // One that goes on in another line has only one of its notes here.
     const CNoteChunk* either = start != nullptr ? start : end;
-    const bool isTie =
-        start && end ? MayBeTied(*start, *end, events) : either && IsOutermost(*either, events, either == start);
+    const auto leavesChord = [&] {
+        return (either == start ? broken.right : broken.left) &&
+               PlaceOf(*either, arc, either == start, events) == PlaceInChord::Inside;
+    };
+    const bool isTie = start && end ? MayBeTied(*start, *end, arc, events)
+                                    : either && (IsOutermost(*either, events, either == start) || leavesChord());
     if (!isTie)
         return false;
 

@@ -42,7 +42,8 @@ bool IsFirstHalfBelow(const CLongChunkData& half)
 }
 
 /// The note at the same pitch in the chord that the tie leads to, or comes from; null when there is none. In the line
-/// before, notes of another voice, whose stems point the other way, may come behind it.
+/// before, notes of another voice may come behind it: their stems point the other way, or it has the first half of the
+/// tie itself.
 const CNoteChunk* FindPartner(const CNoteChunk& note, bool isFirst)
 {
     const CMeasure* beyond =
@@ -52,17 +53,20 @@ const CNoteChunk* FindPartner(const CNoteChunk& note, bool isFirst)
     std::vector<CVerticalEventChunk*> events = beyond->CollectVerticalEvents();
     if (!isFirst)
         std::reverse(events.begin(), events.end());
+    bool isHidden = false; // by a later one that may be of its voice
     for (const CVerticalEventChunk* event : events) {
         const std::vector<CStemChunk*> stems = event->CollectStems();
         for (const CStemChunk* stem : stems)
             if (const CNoteChunk* same = stem->FindNoteAt(note.GetPosition());
-                same != nullptr && (isFirst ? note.KeepsPitchInto(*same) : same->KeepsPitchInto(note)))
+                same != nullptr && (isFirst ? note.KeepsPitchInto(*same) : same->KeepsPitchInto(note)) &&
+                (!isHidden || (same->GetOutgoingTie() != nullptr && !same->GetOutgoingTie()->IsComplete())))
                 return same;
         const auto pointsLikeNote = [&](const CStemChunk* stem) {
             return stem->IsStemDown() == note.GetStem()->IsStemDown();
         };
-        if (isFirst || stems.empty() || std::any_of(stems.begin(), stems.end(), pointsLikeNote))
+        if (isFirst)
             break;
+        isHidden |= stems.empty() || std::any_of(stems.begin(), stems.end(), pointsLikeNote);
     }
     return nullptr;
 }
