@@ -135,7 +135,10 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
          }},
         {"dynamics in words", [&] { symbols.DropDynamicsInWords(); }},
         // Who sings has his dynamics elsewhere, and only what stays is a verse.
-        {"words of signs", [&] { symbols.DropWordsOfSigns(), symbols.GiveDynamicsToStaves(); }},
+        {"words of signs",
+         [&] {
+             symbols.DropWordsOfSigns(), symbols.GiveDynamicsToStaves(), symbols.longSymbols.GiveHairpinsToTheirRows();
+         }},
         {"leftovers", [&] { leftovers->Run(unexplained); }},
         {"doubtful chords", [&] { MarkDoubtfulChords(symbols); }},
     };

@@ -22,7 +22,6 @@ constexpr int StaffHeightsAbove = 2, StaffHeightsBelow = 3; // are searched wher
 constexpr double MostRunsInSpace = 0.6;                     // of a column, on average and without the staff lines
 constexpr int NearestEndsOfTwoArcs = 10;  // pixels; opposite arcs that are closer make a loop, as in a letter
 constexpr double WidestAccent = 2.7;      // spaces
-constexpr int FarthestAccent = 3;         // spaces from its note
 constexpr double WidestGapAtNumber = 1.5; // spaces, in the bracket of a tuplet
 constexpr int FarthestFromArc = 4;        // spaces, from its end to the chord there
 
@@ -201,6 +200,7 @@ void CLongSymbolRecognizer::FindOnPage()
             AddArc(slur);
     DropHairpinsOnHeads();
     DropArcsInTremolos(set, arcs);
+    TakeShortHairpins();
     ReadNarrowHairpinsAsAccents();
     if (set.options.tuplets)
         CompleteTuplets();
@@ -283,6 +283,7 @@ void CLongSymbolRecognizer::ClearAll()
     arcs.clear();
     tuplets.clear();
     endings.clear();
+    shortWedges.clear();
     apexesByRow.clear();
 }
 
@@ -403,35 +404,6 @@ void CLongSymbolRecognizer::DropHairpinsOnHeads()
         return false;
     };
     arcs.erase(std::remove_if(arcs.begin(), arcs.end(), liesOnHead), arcs.end());
-}
-
-/// Where an accent touches a finger or a slur, its strokes are found only as the lines of a hairpin. Its middle stands
-/// over its note, though it may reach over the next one too.
-void CLongSymbolRecognizer::ReadNarrowHairpinsAsAccents()
-{
-    const auto isAccent = [&](const CArcheInfo& arc) {
-        const int s = set.Staves()[arc.staff].space;
-        const CRect& wedge = arc.innerRect;
-        if (arc.kind != CArcheInfo::Decrescendo || wedge.Width() > WidestAccent * s)
-            return false;
-        CLocStem* nearest = nullptr;
-        int least = FarthestAccent * s;
-        for (int staff = 0; staff < set.StaffCount(); ++staff)
-            for (CLocStem& stem : set.StaffData(staff).stems) {
-                const int gap = std::max(stem.notesRect.top - wedge.bottom, wedge.top - stem.notesRect.bottom);
-                if (!stem.notes.IsEmpty() && gap < least && gap >= 0 && stem.notesRect.left <= wedge.Center().x &&
-                    wedge.Center().x <= stem.notesRect.right)
-                    nearest = &stem, least = gap;
-            }
-        if (nearest == nullptr)
-            return false;
-        const std::uint32_t mark =
-            wedge.bottom <= nearest->notesRect.top ? NoteMark::AccentAbove : NoteMark::AccentBelow;
-        nearest->marks |= mark;
-        nearest->markRects[MarkIndex(mark)] = wedge;
-        return true;
-    };
-    arcs.erase(std::remove_if(arcs.begin(), arcs.end(), isAccent), arcs.end());
 }
 
 void CLongSymbolRecognizer::DropArcsInBrackets()

@@ -37,6 +37,8 @@ public:
     explicit CLongSymbolRecognizer(CLocMgrSet& set) : set(set) {}
 
     void FindOnPage();
+    /// When the dynamics are on their staves: a hairpin behind one, at the same height, is for the same players.
+    void GiveHairpinsToTheirRows(); // ShortHairpins.cpp
     void ClearAll();
 
     const std::vector<CArcheInfo>& Arcs() const { return arcs; } ///< with the hairpins
@@ -92,7 +94,6 @@ private:
     void DropDotsOfTies();
     void RemoveArcPairs();
     void DropHairpinsOnHeads();
-    void ReadNarrowHairpinsAsAccents();
     void DropArcsInBrackets();
 
     // Slurs and ties: ArcTracing.cpp, NoteheadTies.cpp
@@ -113,6 +114,11 @@ private:
     void AddOrCompleteArc(const StaffGauge& staff, const ThinStroke& stroke);
     void AddOrCompleteHairpin(CArcheInfo hairpin);
     void DropStrayArcs();
+
+    // ShortHairpins.cpp
+    std::optional<int> StaffOfRowBefore(const CRect& wedge, int space) const;
+    void TakeShortHairpins();
+    void ReadNarrowHairpinsAsAccents();
 
     // Hairpins.cpp, Endings.cpp
     static std::optional<CArcheInfo> FindHairpin(const StaffGauge& staff, const CRect& seed, CArcheInfo::Kind kind);
@@ -145,6 +151,7 @@ private:
 
     CLocMgrSet& set;
     std::vector<CArcheInfo> arcs;
+    std::vector<CArcheInfo> shortWedges; ///< that may be hairpins, accents or pieces of anything
     std::vector<CTuplet> tuplets;
     std::vector<CEnding> endings;
     std::vector<std::vector<Interval>> apexesByRow; ///< the columns of those that have been found

@@ -21,7 +21,8 @@ constexpr double TinyArc = 1.3, LeastBulgeOfTinyArc = 0.05;  // only a tie is so
 constexpr double SmallTie = 1.8;                             // may run into the ledger lines of its heads
 constexpr double ShortArc = 5;                               // letters and signs have such curves too
 constexpr double FarthestAcross = 1.6, FarthestFromNote = 2; // the end of a short arc
-constexpr double NarrowestWedge = 2.3;                       // an accent is narrower
+constexpr double NarrowestWedge = 2.3;                       // an accent is narrower, and so may a hairpin be
+constexpr double NarrowestShortWedge = 1;
 constexpr double LeastMouth = 0.5, WidestMouth = 2.5, WidestTip = 0.3;
 constexpr int WidestSignatures = 16; // a clef, seven flats and the rest behind them
 
@@ -213,7 +214,7 @@ std::optional<CArcheInfo> WedgeOf(const StaffGauge& staff, const ArcSegment& upp
     // One that goes on from the system before, or into the next one, is open at both ends.
     const StaffRecord& record = *staff.params.record;
     const bool isCut = opensRight ? left < record.xStart + WidestSignatures * s : right > record.xEnd - 2 * s;
-    if (right - left < NarrowestWedge * s || 2 * shared < right - left || opening(mouth) < LeastMouth * s ||
+    if (right - left < NarrowestShortWedge * s || 2 * shared < right - left || opening(mouth) < LeastMouth * s ||
         opening(mouth) > WidestMouth * s || opening(tip) < -WidestTip * s ||
         opening(tip) > (isCut ? opening(mouth) - WidestTip * s : WidestTip * s))
         return std::nullopt;
@@ -329,8 +330,12 @@ void CLongSymbolRecognizer::TakeThinStrokes(const StaffGauge& staff, std::vector
     }
     for (const ArcSegment& upper : lines)
         for (const ArcSegment& lower : lines)
-            if (const std::optional<CArcheInfo> wedge = WedgeOf(staff, upper, lower))
-                AddOrCompleteHairpin(*wedge);
+            if (const std::optional<CArcheInfo> wedge = WedgeOf(staff, upper, lower)) {
+                if (wedge->apexRect.Width() < NarrowestWedge * staff.space)
+                    shortWedges.push_back(*wedge);
+                else
+                    AddOrCompleteHairpin(*wedge);
+            }
 }
 
 void CLongSymbolRecognizer::AddOrCompleteArc(const StaffGauge& staff, const ThinStroke& stroke)

@@ -227,7 +227,7 @@ TEST_F(LongSymbols, HairpinsGoToTheNearerStaffAndAnAccentIsNone)
     Wedge(100, 400, 340);
     Wedge(750, 450, 420);
     Wedge(800, 870, 340); // too short for a seed
-    Wedge(980, 945, 340);
+    Wedge(980, 945, 365); // beside their row
     Wedge(100, 400, 250); // in the staff
 
     std::vector<std::tuple<int, int, CArcheInfo::Kind>> found; // its left end in fifties, its staff
