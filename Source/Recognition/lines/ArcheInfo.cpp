@@ -50,9 +50,11 @@ void CArcheInfo::UpdateInnerRect()
 int CArcheInfo::YAt(int x) const
 {
     const int apex = convexDown ? apexRect.bottom : apexRect.top;
-    return x < apexRect.left    ? ArcSegment{start, {apexRect.left, apex}}.YAt(x)
-           : x > apexRect.right ? ArcSegment{{apexRect.right, apex}, end}.YAt(x)
-                                : apex;
+    const auto onArm = [&](CPoint end, int from) { // which bends more and more
+        const double share = from != end.x ? double(x - from) / (end.x - from) : 1;
+        return apex + int(std::lround((end.y - apex) * share * share));
+    };
+    return x < apexRect.left ? onArm(start, apexRect.left) : x > apexRect.right ? onArm(end, apexRect.right) : apex;
 }
 
 bool CArcheInfo::IsImplausibleArc(const StaffGauge& gauge) const

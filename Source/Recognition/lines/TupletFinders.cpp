@@ -23,6 +23,7 @@ constexpr double ThickestBracket = 0.6, LongestHook = 1.5;                      
 constexpr double ShortestHook = 0.4;
 constexpr double ThickestHalf = 0.8;      // beams
 constexpr int LeastStraightColumns = 750; // per mille
+constexpr int FarthestFromEndNote = 1;    // widths of a head, of the slur that leads over a tuplet
 
 bool IsInMiddle(const StaffGauge& staff, const CRect& number, Span columns)
 {
@@ -381,9 +382,12 @@ bool CLongSymbolRecognizer::ArcAsTuplet(const CArcheInfo& arc, const NumbersAtAr
     CTuplet tuplet;
     tuplet.SetLeftPart({inner.left - staff.noteWidth / 2, inner.top, apex.left, inner.bottom});
     tuplet.SetRightPart({apex.right, inner.top, inner.right + staff.noteWidth / 2, inner.bottom});
-    if (const CTuplet* known = ValidTupletAt(tuplet.total))
+    if (const CTuplet* known = ValidTupletAt(tuplet.total)) { // whose slur leads over all of its notes
+        const auto areNear = [&](int x, int y) { return std::abs(x - y) <= FarthestFromEndNote * staff.noteWidth; };
         return known->kind != CTuplet::Bracket && known->side == (arc.convexDown ? 1 : -1) &&
-               known->total.left <= inner.left && inner.right <= known->total.right;
+               known->total.left <= inner.left && areNear(inner.left, known->total.left) &&
+               inner.right <= known->total.right && areNear(inner.right, known->total.right);
+    }
 
     const std::array<CRect, 2> boxes = NumberBoxesAt(staff, arc);
     for (size_t i = 0; i < boxes.size(); ++i)
