@@ -33,6 +33,7 @@ namespace {
 
 constexpr int LastPosition = MeasureWidth - 1;
 constexpr int FarthestFromSlur = 2;            // spaces, from its end to the middle of its note
+constexpr int StemOfSlur = 4;                  // spaces, which it may keep from the heads
 constexpr double ClearOfNotes = 0.6;           // spaces, by which a broken spanner runs past the notes of its line
 constexpr int FarthestFromLineEnd = 2;         // spaces
 constexpr int SteepestTie = 3, HighestTie = 5; // spaces, between its ends and up to its apex
@@ -97,15 +98,20 @@ bool IsOutermost(const CNoteChunk& note, const std::vector<CVerticalEventChunk*>
     });
 }
 
-/// The event with a stem whose middle is nearest to a column; null when a slur that ends there cannot mean any.
-const CVerticalEventChunk* ChordAt(const std::vector<CVerticalEventChunk*>& events, int x, int space)
+/// The event with a stem that is nearest to the end of a slur; null when that cannot mean any. It may stand beyond the
+/// end of a stem, but of two voices it means the nearer one.
+const CVerticalEventChunk* ChordAt(const std::vector<CVerticalEventChunk*>& events, CPoint end, int space)
 {
     const CVerticalEventChunk* nearest = nullptr;
-    int least = FarthestFromSlur * space;
-    for (const CVerticalEventChunk* event : events)
-        if (const int distance = std::abs(event->GetRecogRect().rect.Center().x - x);
-            distance < least && !event->CollectStems().empty())
+    int least = INT_MAX;
+    for (const CVerticalEventChunk* event : events) {
+        const CRect chord = event->GetRecogRect().rect;
+        const int columns = std::abs(chord.Center().x - end.x),
+                  rows = std::max({0, chord.top - end.y, end.y - chord.bottom});
+        const int distance = columns + std::max(0, rows - StemOfSlur * space);
+        if (columns < FarthestFromSlur * space && distance < least && !event->CollectStems().empty())
             nearest = event, least = distance;
+    }
     return nearest;
 }
 
@@ -445,8 +451,8 @@ CSlurChunkData* CScoreBuilder::AddSlur(int cursor, const RecogArc& arc)
         const Place place = MeasureAt(cursor, x);
         return {place.measure, MeasurePosition(place)};
     };
-    const CVerticalEventChunk *first = ChordAt(events, arc.start.x - space / 4, space),
-                              *last = ChordAt(events, arc.end.x + space / 4, space);
+    const CVerticalEventChunk *first = ChordAt(events, arc.start - CSize(space / 4, 0), space),
+                              *last = ChordAt(events, arc.end + CSize(space / 4, 0), space);
     if (first != nullptr && first == last && LiesAt(first->GetRecogRect().rect, arc, space))
         return nullptr;
     const auto start = markerAt(left, first != last ? first : nullptr, -1),

@@ -6,6 +6,7 @@
 #include "Recognition/lines/ArcStrokes.h"
 #include "Recognition/lines/SlursInStaffLines.h"
 #include "Recognition/lines/StaffGauge.h"
+#include "Recognition/lines/StrokesBetweenStaves.h"
 #include "Recognition/lines/ThinStrokes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
@@ -13,6 +14,7 @@
 #include "Recognition/notes/StemStrokes.h"
 
 #include <cmath>
+#include <set>
 
 namespace vx {
 
@@ -103,35 +105,62 @@ bool TakeRest(CArcheInfo& arc, const CArcheInfo& rest, int space)
     return true;
 }
 
-/// How far the ends of an arc are from the chords of a staff at which they may point. A chord lies on the inner side of
-/// its arc, so that only the edge of its heads or its stem that faces the arc counts.
-int DistanceToChords(const CArcheInfo& arc, const StaffGauge& staff)
+/// The chords of each staff as the score will have them: all that hang on one beam are on one staff.
+class WrittenChords
 {
-    int sum = 0;
-    for (const CPoint end : {arc.start, arc.end}) {
+public:
+    explicit WrittenChords(const CLocMgrSet& set) : set(set), chords(set.StaffCount())
+    {
+        std::set<const CLocStem*> beamed;
+        for (const CLocBeamPage& beam : set.beams.Beams())
+            for (const CLocBeamPage::Stem& place : beam.stems)
+                if (const CLocStem& stem = set.StemRecordOf(place.staff, place.index);
+                    stem.ends[place.side].HasBeams() && stem.filledHeads && beamed.insert(&stem).second)
+                    chords[beam.StaffAndSide().first].push_back(&stem);
+        for (int staff = 0; staff < set.StaffCount(); ++staff)
+            for (const CLocStem& stem : set.StaffData(staff).stems)
+                if (!stem.notes.IsEmpty() && beamed.count(&stem) == 0)
+                    chords[staff].push_back(&stem);
+    }
+
+    /// High chords of a lower staff may reach so far up that their slur is nearest to the staff above, and one beam may
+    /// lead from staff to staff, together with its slur. Where no staff has both of its chords, that of the first
+    /// counts.
+    void TakeArc(CArcheInfo& arc) const
+    {
+        if (arc.IsHairpin())
+            return;
+        const StaffGauge own(set, arc.staff);
+        int least = DistanceTo(arc, own) - own.space;
+        for (const int direction : {-1, 1})
+            if (const std::optional<StaffGauge> other = own.Neighbour(direction, arc.apexRect.Center().x))
+                if (const int distance = DistanceTo(arc, *other); distance < least)
+                    least = distance, arc.staff = other->index;
+    }
+
+private:
+    int DistanceTo(const CArcheInfo& arc, const StaffGauge& staff) const
+    {
+        return DistanceTo(arc.start, arc.convexDown, staff) * 3 / 2 + DistanceTo(arc.end, arc.convexDown, staff);
+    }
+
+    /// How far the end of an arc is from the chords of a staff at which it may point. A chord lies on the inner side of
+    /// its arc, so that only the edge of its heads or its stem that faces the arc counts.
+    int DistanceTo(CPoint end, bool isBelow, const StaffGauge& staff) const
+    {
         int least = FarthestFromArc * staff.space;
         const auto measure = [&](const CRect& ink) {
             if (!ink.IsEmpty() && ink.left - staff.space <= end.x && end.x <= ink.right + staff.space)
-                least = std::min(least, std::abs((arc.convexDown ? ink.bottom : ink.top) - end.y));
+                least = std::min(least, std::abs((isBelow ? ink.bottom : ink.top) - end.y));
         };
-        for (const CLocStem& stem : staff.set.StaffData(staff.index).stems)
-            if (!stem.notes.IsEmpty())
-                measure(stem.notesRect), measure(stem.stemRect);
-        sum += least;
+        for (const CLocStem* stem : chords[staff.index])
+            measure(stem->notesRect), measure(stem->stemRect);
+        return least;
     }
-    return sum;
-}
 
-/// High chords of a lower staff may reach so far up that their slur is nearest to the staff above.
-void GiveToItsNotes(CArcheInfo& arc, const StaffGauge& staff)
-{
-    const CPoint apex = arc.apexRect.Center();
-    if (arc.IsHairpin() || staff.Holds(apex))
-        return;
-    const std::optional<StaffGauge> other = staff.Neighbour(apex.y < staff.TopAt(apex.x) ? -1 : 1, apex.x);
-    if (other && DistanceToChords(arc, *other) + staff.space < DistanceToChords(arc, staff))
-        arc.staff = other->index;
-}
+    const CLocMgrSet& set;
+    std::vector<std::vector<const CLocStem*>> chords;
+};
 
 /// The strokes between two notes are as long as a slur between them, and almost as thin in small print.
 void DropArcsInTremolos(const CLocMgrSet& set, std::vector<CArcheInfo>& arcs)
@@ -180,10 +209,14 @@ void CLongSymbolRecognizer::FindOnPage()
         TryAllSeeds(staves[i], ofStaff);
         FindNoteheadTies(staves[i]);
     }
+    for (size_t i = 0; i < staves.size(); ++i) // A slur between the hands may reach up to the staff above them.
+        for (size_t other = i + 1; other < std::min(i + 3, staves.size()); ++other)
+            JoinStrokesBetweenStaves(staves[i], strokes[i], strokes[other]);
     for (size_t i = 0; i < staves.size(); ++i)
         TakeThinStrokes(staves[i], strokes[i]);
+    const WrittenChords chords(set);
     for (CArcheInfo& arc : arcs)
-        GiveToItsNotes(arc, StaffGauge(set, arc.staff));
+        chords.TakeArc(arc);
     DropStrayArcs();
     for (const StaffGauge& staff : staves)
         FindTiesAlongLines(staff);

@@ -28,7 +28,7 @@ constexpr int WidestSignatures = 16; // a clef, seven flats and the rest behind 
 
 // Of the length of an arc's chord
 constexpr double LeastBulgeOfLength = 0.015, MostBulgeOfLength = 0.4;
-constexpr double SteepestChord = 1.3;
+constexpr double SteepestChord = 2.2;
 
 constexpr double MostFilled = 0.15;  // of the columns in the open half of a wedge
 constexpr double ThickestArc = 0.75; // beams

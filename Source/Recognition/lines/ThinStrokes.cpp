@@ -19,6 +19,7 @@ constexpr double WidestCover = 1.2;     // a stem or a barline
 constexpr double LongestOnLine = 2;     // where a staff line holds all of it
 constexpr double NarrowestStroke = 0.55;
 constexpr double WidestTopInLine = 6; // of an arc
+constexpr int ReachOfLines = 3;       // outside a staff; the next one is farther away
 constexpr int StartsInSpace = 4;
 constexpr int SmallRegion = 8;       // spaces; there each column may be a start
 constexpr int ColumnsForLines = 100; // in which the lines of the staff are measured
@@ -55,26 +56,57 @@ Course CourseOf(const std::vector<Point>& points, size_t end, size_t count)
     return course;
 }
 
+/// The lines of a staff, with the edges that they have in print.
+class PrintedLines
+{
+public:
+    explicit PrintedLines(const StaffGauge& staff) : staff(staff), edges(staff.params.LineCount())
+    {
+        const StaffRecord& record = *staff.params.record;
+        const int step = std::max(1, (record.xEnd - record.xStart) / ColumnsForLines);
+        for (size_t i = 0; i < edges.size(); ++i) {
+            std::vector<int> tops, bottoms;
+            for (int x = record.xStart; x < record.xEnd; x += step) {
+                const int row = staff.params.LinesAt(x).lineY[i];
+                if (const Run run = staff.image.ColumnRunAt(x, row);
+                    run.black && run.Length() <= ThickestStroke * staff.space)
+                    tops.push_back(run.start - row), bottoms.push_back(run.end - 1 - row);
+            }
+            edges[i] = {MedianOf(tops), MedianOf(bottoms)};
+        }
+    }
+
+    /// The row of the line that some rows of a column meet; -1 when they are clear of the lines.
+    int LineIn(Interval rows, int x) const { return staff.TouchesStaffLine(rows, x); }
+
+    /// The rows of that line.
+    Interval EdgesOf(int line, int x) const
+    {
+        const StaffSegment lines = staff.params.LinesAt(x);
+        const Interval own = edges[std::find(lines.lineY.begin(), lines.lineY.end(), line) - lines.lineY.begin()];
+        return {line + own.first, line + own.last};
+    }
+
+    const StaffGauge staff;
+
+private:
+    static int MedianOf(std::vector<int>& values)
+    {
+        const auto middle = values.begin() + values.size() / 2;
+        std::nth_element(values.begin(), middle, values.end());
+        return values.empty() ? 0 : *middle;
+    }
+
+    std::vector<Interval> edges; ///< of each line, from the row where it should be
+};
+
 class StrokeFollower
 {
 public:
     StrokeFollower(const StaffGauge& staff, const CRect& region)
         : staff(staff), image(staff.image), region(region), visited(image.Width()),
-          courseLength(std::max(4, int(CourseLength * staff.space))), lineEdges(staff.params.LineCount())
-    {
-        const StaffRecord& record = *staff.params.record;
-        const int step = std::max(1, (record.xEnd - record.xStart) / ColumnsForLines);
-        for (size_t i = 0; i < lineEdges.size(); ++i) {
-            std::vector<int> tops, bottoms;
-            for (int x = record.xStart; x < record.xEnd; x += step) {
-                const int row = staff.params.LinesAt(x).lineY[i];
-                if (const Run run = image.ColumnRunAt(x, row);
-                    run.black && run.Length() <= ThickestStroke * staff.space)
-                    tops.push_back(run.start - row), bottoms.push_back(run.end - 1 - row);
-            }
-            lineEdges[i] = {MedianOf(tops), MedianOf(bottoms)};
-        }
-    }
+          courseLength(std::max(4, int(CourseLength * staff.space))), ownLines(staff)
+    {}
 
     std::vector<ThinStroke> FindAll()
     {
@@ -102,13 +134,6 @@ private:
         Empty
     };
 
-    static int MedianOf(std::vector<int>& values)
-    {
-        const auto middle = values.begin() + values.size() / 2;
-        std::nth_element(values.begin(), middle, values.end());
-        return values.empty() ? 0 : *middle;
-    }
-
     /// The top of a flat arc may lie in a line of the staff, and leave two strokes that lead into it from the same
     /// side.
     void JoinOverLines(std::vector<ThinStroke>& strokes) const
@@ -134,7 +159,7 @@ private:
             return false;
         const auto lineAt = [&](Point end) {
             const int y = int(std::lround(end.y)), reach = left.thickness / 2 + staff.line;
-            return staff.TouchesStaffLine({y - reach, y + reach}, end.x);
+            return LinesNear(end.x, y).LineIn({y - reach, y + reach}, end.x);
         };
         const int line = lineAt(from);
         if (line < 0 || std::abs(lineAt(to) - line) > staff.line)
@@ -148,8 +173,30 @@ private:
                right.Bulge() * rise >= 0;
     }
 
+    /// A slur may lead through the lines of the next staff.
+    const PrintedLines& LinesNear(int x, int y) const
+    {
+        const StaffSegment own = staff.params.LinesAt(x);
+        const int reach = ReachOfLines * staff.space;
+        if (y >= own.OuterTop() - reach && y <= own.OuterBottom() + reach)
+            return ownLines;
+        if (!otherLines) {
+            otherLines.emplace();
+            for (const int direction : {-1, 1})
+                if (const std::optional<StaffGauge> other = staff.Neighbour(direction, region.Center().x))
+                    otherLines->emplace_back(*other);
+        }
+        for (const PrintedLines& other : *otherLines)
+            if (y >= other.staff.TopAt(x) - staff.space && y <= other.staff.BottomAt(x) + staff.space)
+                return other;
+        return ownLines;
+    }
+
     static double MiddleOf(const Run& run) { return (run.start + run.end - 1) / 2.; }
-    bool IsOnLine(int x, const Run& run) const { return staff.TouchesStaffLine({run.start, run.end - 1}, x) >= 0; }
+    bool IsOnLine(int x, const Run& run) const
+    {
+        return LinesNear(x, run.start).LineIn({run.start, run.end - 1}, x) >= 0;
+    }
     bool IsFree(int x, const Run& run, double slope) const
     {
         return run.black && run.Length() <= ThickestStroke * staff.space * std::hypot(1, slope) && !IsOnLine(x, run);
@@ -287,14 +334,13 @@ private:
     {
         if (!run.black)
             return Column::Empty;
-        const int line = staff.TouchesStaffLine({run.start, run.end - 1}, x);
+        const PrintedLines& lines = LinesNear(x, run.start);
+        const int line = lines.LineIn({run.start, run.end - 1}, x);
         const bool onLine = line >= 0;
         int above = 0, below = 0; // how far it stands out from the line
         if (onLine) {
-            const StaffSegment lines = staff.params.LinesAt(x);
-            const Interval edges =
-                lineEdges[std::find(lines.lineY.begin(), lines.lineY.end(), line) - lines.lineY.begin()];
-            above = line + edges.first - run.start, below = run.end - 1 - line - edges.last;
+            const Interval edges = lines.EdgesOf(line, x);
+            above = edges.first - run.start, below = run.end - 1 - edges.last;
             if (above + below <= 1)
                 return Column::OnLine;
         }
@@ -326,8 +372,9 @@ private:
     const CRect region;
     std::vector<std::vector<int>> visited; ///< for each column, the starts of the runs that a stroke has taken
     const int courseLength;
-    std::vector<Interval> lineEdges; ///< of each line of the staff, from the row where it should be
-    std::vector<int> lengths;        ///< the thickness in each free column of the stroke that is being followed
+    PrintedLines ownLines;
+    mutable std::optional<std::vector<PrintedLines>> otherLines; ///< of the staves above and below
+    std::vector<int> lengths; ///< the thickness in each free column of the stroke that is being followed
 };
 
 } // namespace
@@ -371,8 +418,12 @@ double ThinStroke::Dent() const
 
 bool ThinStroke::Passes(CPoint point, int tolerance) const
 {
-    const auto near = std::lower_bound(points.begin(), points.end(), point.x, [](Point a, int x) { return a.x < x; });
-    return near != points.end() && point.x >= points.front().x && std::abs(near->y - point.y) <= tolerance;
+    const auto next = std::lower_bound(points.begin(), points.end(), point.x, [](Point a, int x) { return a.x < x; });
+    if (next == points.end() || point.x < points.front().x)
+        return false;
+    const Point before = next->x > point.x ? *(next - 1) : *next; // It may be hidden there.
+    const double share = next->x > before.x ? double(point.x - before.x) / (next->x - before.x) : 0;
+    return std::abs(before.y + share * (next->y - before.y) - point.y) <= tolerance;
 }
 
 std::vector<ThinStroke> FindThinStrokes(const StaffGauge& staff, const CRect& region)

@@ -58,8 +58,9 @@ INSTANTIATE_TEST_SUITE_P(Pages, SmallSpannerPage,
                                          "endings-joined", "slur-over-beam", "slur-through-lines", "nested-slurs",
                                          "slur-under-tie", "fingerings", "shared-number", "portato", "letters",
                                          "spanners-over-line-end", "slur-ends", "slur-over-pedal", "natural-at-half",
-                                         "arpeggiated-half", "rest-at-beam", "slurs-between-hands", "hairpins-short",
-                                         "triplet-nearer-other-hand", "triplets-side-by-side", "ties-of-voices"));
+                                         "arpeggiated-half", "rest-at-beam", "slurs-between-hands",
+                                         "slurs-under-shared-beams", "hairpins-short", "triplet-nearer-other-hand",
+                                         "triplets-side-by-side", "ties-of-voices"));
 
 using RecognizedSpanner = GuiTest;
 
