@@ -99,6 +99,27 @@ protected:
         return text;
     }
 
+    struct MarkCase
+    {
+        const char* name;
+        std::function<void()> add;
+        int32_t from;
+        int32_t to;
+        const char* notes; ///< from that time up to the other one
+    };
+    void CheckNotes(const std::vector<MarkCase>& cases)
+    {
+        for (const MarkCase& row : cases) {
+            SCOPED_TRACE(row.name);
+            CheckStep([&] {
+                const EditLevel level(edit, undo::Properties);
+                row.add();
+            });
+            EXPECT_EQ(NotesBetween(row.from, row.to), row.notes);
+            history.Undo();
+        }
+    }
+
     std::vector<CNoteChunk*> heads;
 };
 
@@ -122,14 +143,7 @@ TEST_F(MarkSoundsTest, GraceNotesAreHeardOneByOneWhereTheyStand)
                        NotePositionAt(0))
                 .SetMidiKeyWithUndo(edit, 40);
     };
-    const struct
-    {
-        const char* name;
-        std::function<void()> add;
-        int32_t from;
-        int32_t to;
-        const char* notes;
-    } cases[] = {
+    CheckNotes({
         {"with a stroke", [&] { add(1, -1, Event::Acciaccatura, 1); }, 0, 240, "0+108:60 108+12:80 120+120:62"},
         {"three with a stroke", [&] { add(1, -1, Event::Acciaccatura, 3); }, 0, 240,
          "0+84:60 84+12:80 96+12:81 108+12:82 120+120:62"},
@@ -144,29 +158,13 @@ TEST_F(MarkSoundsTest, GraceNotesAreHeardOneByOneWhereTheyStand)
          "240+220:64 460+10:80 470+10:81 480+120:64"},
         {"in the lower voice", [&] { writeLowerVoice(), add(2, -1, Event::Acciaccatura, 2, 1); }, 0, 240,
          "0+120:60 0+216:40 120+120:62 216+12:80 228+12:81"},
-    };
-    for (const auto& row : cases) {
-        SCOPED_TRACE(row.name);
-        CheckStep([&] {
-            const EditLevel level(edit, undo::Properties);
-            row.add();
-        });
-        EXPECT_EQ(NotesBetween(row.from, row.to), row.notes);
-        history.Undo();
-    }
+    });
 }
 
 TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
 {
     const auto tie = [&] { heads[2]->TieToNextWithUndo(edit, false); };
-    const struct
-    {
-        const char* name;
-        std::function<void()> add;
-        int32_t from;
-        int32_t to;
-        const char* notes;
-    } cases[] = {
+    CheckNotes({
         {"staccato", [&] { Mark(0, Kind::Staccato); }, 0, 240, "0+60:60 120+120:62"},
         {"tenuto", [&] { Mark(0, Kind::Tenuto); }, 0, 240, "0+156:60 120+120:62"},
         {"slur", [&] { Span(tags::Slur, 0, 1); }, 0, 240, "0+150:60 120+120:62"},
@@ -230,16 +228,7 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
              Span(tags::Tuplet, 0, 2);
          },
          0, 480, "0+40:60 40+40:62 80+40:64"},
-    };
-    for (const auto& row : cases) {
-        SCOPED_TRACE(row.name);
-        CheckStep([&] {
-            const EditLevel level(edit, undo::Properties);
-            row.add();
-        });
-        EXPECT_EQ(NotesBetween(row.from, row.to), row.notes);
-        history.Undo();
-    }
+    });
 }
 
 TEST_F(MarkSoundsTest, MarksOverSeveralChordsGoToAnotherVoiceWithThem)
