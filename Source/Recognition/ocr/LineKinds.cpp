@@ -105,7 +105,9 @@ bool ReadsLikeChords(const LineResult& words)
     };
     // Of a bar, or of a metronome
     const bool hasNumber = !words.empty() && words[0].Recognized.LeadingRunIn("0123456789-=") == words[0].Recognized;
-    const int others = int(words.size()) - hasNumber;
+    const auto triplets = std::count_if(words.begin() + hasNumber, words.end(),
+                                        [](const SymbolResult& word) { return word.Recognized == "3"; });
+    const auto others = int(words.size()) - hasNumber - triplets;
     if (std::count_if(words.begin(), words.end(), isName) > others / 2)
         return true;
     // Between the numbers of endings and pieces of their brackets, nothing but longer names reads like two of them.

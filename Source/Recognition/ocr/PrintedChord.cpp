@@ -86,6 +86,17 @@ std::string Describe(const std::vector<std::vector<ChordPart>>& partsAt)
     return text.str();
 }
 
+/// The number of a triplet may stand close behind a name, which no 3 completes.
+std::vector<ChordPart> WithoutTriplet(std::vector<ChordPart> parts)
+{
+    CString name, all;
+    for (const ChordPart& part : parts)
+        name = std::exchange(all, all + part.text);
+    if (parts.size() > 1 && parts.back().text == "3" && !IsChordName(all) && IsChordName(name))
+        parts.pop_back();
+    return parts;
+}
+
 } // namespace
 
 PrintedChord::PrintedChord(const SymbolResult& word, CCharRecognizer& recognizer) : word(word), recognizer(recognizer)
@@ -145,7 +156,8 @@ bool PrintedChord::LacksStart(int endBefore) const
 {
     const int size = root.Height(), tolerance = int(RowTolerance * size);
     const CRect room(std::max(endBefore + 1, root.left - int(WidestGapBefore * size)), root.top - tolerance,
-                     root.left - 1, root.bottom + tolerance);
+                     root.left - std::max(1, int(OwnRim * size)),
+                     root.bottom + tolerance); // its serifs reach beyond it
     const std::vector<CRect> pieces = room.IsEmpty() ? std::vector<CRect>() : recognizer.FindOtherInk(room, {});
     CRect found; // a thin stroke may have broken into many pieces
     for (const CRect& piece : pieces) {
@@ -168,7 +180,7 @@ SymbolResult PrintedChord::ReadWhole(int nextWord)
 
     SymbolResult whole = word;
     whole.Recognized = whole.SureLetters = "";
-    for (const ChordPart& part : FindPartsOfName(partsAt)) {
+    for (const ChordPart& part : WithoutTriplet(FindPartsOfName(partsAt))) {
         SymbolResult character;
         character.rect = part.box;
         whole.AppendText(part.text, character);

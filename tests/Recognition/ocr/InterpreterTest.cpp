@@ -46,6 +46,7 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"c7", "C7"},
         {"A%", "Ab"},
         {"E1n", "Em"},
+        {"Gdhn", "Gdim"},
         {"Co", "Cdim"},
         {"C+", "Caug"},
         {"C7+5", "C7+5"},

@@ -1,5 +1,6 @@
 #include "Recognition/ocr/PrintedChord.h"
 
+#include "ImageEditor/Image.h"
 #include "Recognition/ocr/CharRecognizer.h"
 #include "Recognition/ocr/ChordCompletion.h"
 
@@ -95,6 +96,34 @@ TEST(PrintedChord, ASevenThatTouchesItsRootIsNoSign)
         if (read.size() > 1)
             word.Merge(read.back());
         EXPECT_STREQ(PrintedChord(word, recognizer).ReadWhole(1000).Recognized, "C7") << read.size();
+    }
+}
+
+TEST(PrintedChord, TheNumberOfATripletIsNoPartOfIt)
+{
+    CCharRecognizer recognizer;
+    SymbolResult word{{0, 20, 0, 50}, "", {}, SymbolGroup::Recognized};
+    for (const auto& [left, text] : {std::pair(0, "G"), {32, "7"}, {58, "3"}}) {
+        SymbolResult character{{left, 20, left + 20, 50}, text, {}, SymbolGroup::Recognized};
+        character.isSure = true;
+        recognizer.results.symbols.push_back(character);
+        word.Merge(character);
+    }
+    EXPECT_STREQ(PrintedChord(word, recognizer).ReadWhole(1000).Recognized, "G7");
+}
+
+TEST(PrintedChord, TheSerifsOfItsRootAreNoLetterBeforeIt)
+{
+    for (const auto& [left, lacksStart] : {std::pair(18, false), std::pair(8, true)}) {
+        CImage page(100, 100);
+        for (int x = left; x < left + 3; ++x)
+            for (const int y : {20, 21, 58, 59})
+                page.SetPixel(x, y, true);
+        CCharRecognizer recognizer;
+        recognizer.SetReferenceImage(&page, 0, 0);
+        const SymbolResult root{{21, 20, 50, 60}, "D", {}, SymbolGroup::Recognized};
+        recognizer.results.symbols = {root};
+        EXPECT_EQ(PrintedChord(root, recognizer).LacksStart(0), lacksStart) << left;
     }
 }
 
