@@ -15,6 +15,8 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <set>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -104,6 +106,61 @@ private:
     std::map<QString, Pages> files;
 };
 
+/// Scanners call the first page of each piece alike. The right one lies among the other pages of its piece, or in a
+/// folder that is called like the old one.
+class FilesOfSameNames
+{
+public:
+    explicit FilesOfSameNames(const std::vector<PageImage*>& missing)
+    {
+        for (const PageImage* image : missing)
+            namesOfFolders[OldFileOf(*image).path()].insert(NameOf(OldFileOf(*image)));
+    }
+
+    void Add(const QFileInfo& file)
+    {
+        const auto isMissing = [&](const auto& folder) { return folder.second.count(NameOf(file)) > 0; };
+        if (std::any_of(namesOfFolders.begin(), namesOfFolders.end(), isMissing))
+            files[file.path()].push_back(file);
+    }
+
+    std::vector<QFileInfo> ListLikeliestFirst(const PageImage& image) const
+    {
+        const QFileInfo old = OldFileOf(image);
+        std::vector<std::pair<std::pair<size_t, int>, QFileInfo>> ranked;
+        for (const auto& [folder, inFolder] : files) {
+            std::set<QString> pages;
+            for (const QFileInfo& file : inFolder) {
+                if (namesOfFolders.at(old.path()).count(NameOf(file)) > 0)
+                    pages.insert(NameOf(file));
+            }
+            for (const QFileInfo& file : inFolder) {
+                if (NameOf(file) == NameOf(old))
+                    ranked.push_back({{pages.size(), CountSameFolders(old.path(), folder)}, file});
+            }
+        }
+        std::stable_sort(ranked.begin(), ranked.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
+        std::vector<QFileInfo> sorted;
+        for (const auto& each : ranked)
+            sorted.push_back(each.second);
+        return sorted;
+    }
+
+private:
+    static QString NameOf(const QFileInfo& file) { return file.completeBaseName().toCaseFolded(); }
+
+    /// Returns how many folders above the file have the same names.
+    static int CountSameFolders(const QString& a, const QString& b)
+    {
+        const QStringList ofA = a.split(QLatin1Char('/')), ofB = b.split(QLatin1Char('/'));
+        const auto firstOther = std::mismatch(ofA.rbegin(), ofA.rend(), ofB.rbegin(), ofB.rend(), &IsSameName).first;
+        return static_cast<int>(firstOther - ofA.rbegin());
+    }
+
+    std::map<QString, std::set<QString>> namesOfFolders; ///< of the missing pages, by the folders in which they were
+    std::map<QString, std::vector<QFileInfo>> files;     ///< by their folders
+};
+
 bool ConvertBehindDialog(const CString& pdf, const CString& tiff)
 {
     return CProgressInterface([&](CProgressInterface& progress) { return RunPdfConverter(pdf, tiff, progress); })
@@ -145,20 +202,24 @@ bool FindImagesBesideDocument(CScore& score, const CString& documentPath, const 
 bool SearchImagesBelow(CScore& score, const CString& folder, CProgressInterface& progress,
                        const PdfQuestion& mayConvert)
 {
-    std::vector<PageImage*> missing = ListMissingImages(score);
+    const std::vector<PageImage*> missing = ListMissingImages(score);
+    FilesOfSameNames found(missing);
+    for (QDirIterator files(folder.ToQString(), QDir::Files, QDirIterator::Subdirectories);
+         !missing.empty() && files.hasNext() && !progress.IsProgressCancelled();)
+        found.Add(QFileInfo(files.next()));
     CandidateFiles candidates([&](const CString& pdf, const CString& tiff) {
         return mayConvert(pdf) && RunPdfConverter(pdf, tiff, progress);
     });
-    QDirIterator files(folder.ToQString(), QDir::Files, QDirIterator::Subdirectories);
-    while (!missing.empty() && files.hasNext() && !progress.IsProgressCancelled()) {
-        const QFileInfo file(files.next());
-        const auto isFound = [&](PageImage* image) {
-            return IsSameName(OldFileOf(*image).completeBaseName(), file.completeBaseName()) &&
-                   candidates.TakeIfItHasThePage(*image, file);
-        };
-        missing.erase(std::remove_if(missing.begin(), missing.end(), isFound), missing.end());
+    std::vector<std::vector<QFileInfo>> filesOfImages; // before any image has a new path
+    for (const PageImage* image : missing)
+        filesOfImages.push_back(found.ListLikeliestFirst(*image));
+    for (size_t i = 0; i < missing.size(); ++i) {
+        for (const QFileInfo& file : filesOfImages[i]) {
+            if (candidates.TakeIfItHasThePage(*missing[i], file))
+                break;
+        }
     }
-    return missing.empty();
+    return ListMissingImages(score).empty();
 }
 
 } // namespace vx

@@ -19,7 +19,8 @@ using PdfQuestion = std::function<bool(const CString& pdf)>;
 /// Opening a score must not write into other folders, so a PDF file elsewhere is of no use.
 bool FindImagesBesideDocument(CScore& score, const CString& documentPath, const PdfQuestion& mayConvert);
 
-/// Looks everywhere below a folder for files of the old name, with any extension.
+/// Looks everywhere below a folder for files of the old name, with any extension. Of several it takes the one that has
+/// most of the other missing pages beside it.
 bool SearchImagesBelow(CScore& score, const CString& folder, CProgressInterface& progress,
                        const PdfQuestion& mayConvert);
 

@@ -137,4 +137,23 @@ TEST_F(MissingImages, AreSearchedInTheHomeDirectoryWhenTheUserWishes)
     EXPECT_EQ(messages.size(), 1);
 }
 
+TEST_F(MissingImages, AreFoundAmongThePagesOfTheirOwnPiece)
+{
+    const QString home = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    const auto put = [&](const char* folder, int page) {
+        return MakePicture(home + QStringLiteral("/%1/page %2.bmp").arg(QLatin1String(folder)).arg(page));
+    };
+    const Reply search = [](QWidget& window) { Find<QAbstractButton>(window, "radioButtonSearch").click(); };
+    for (const char* others : {"a", "z"})
+        put(others, 1);
+    const CString first = put("moved/quartet", 1), second = put("moved/quartet", 2);
+    const CString song = put("songs", 1);
+    Images() = {{"/gone/scans/page 1.tif", 0}, {"/gone/scans/page 2.tif", 0}, {"/gone/songs/page 1.tif", 0}};
+    ActiveDocument()->SaveInFormat(PathOf("song.enf"), SaveFormat::Enf);
+    replies = {search, Press(QDialogButtonBox::Ok)};
+    EXPECT_EQ(ImageAfterOpening(), first);
+    EXPECT_EQ(Images().at(1).path, second);
+    EXPECT_EQ(Images().at(2).path, song) << "the folder has its name";
+}
+
 } // namespace vx
