@@ -90,11 +90,15 @@ void CImageDoc::OnDeletePage()
 
 void CImageDoc::OnUndo()
 {
-    if (deletedPage < 0)
+    if (deletedPage < 0 || IsDeletedPageBack())
         return SwapCurrentPage(undoImage, redoImage);
-    pages.insert(pages.begin() + deletedPage, std::move(undoImage));
-    SetCurrentPage(deletedPage);
+    const int place = deletedPage;
+    pages.insert(pages.begin() + place, std::move(undoImage));
+    SetCurrentPage(place);
+    deletedPage = place;
 }
+
+void CImageDoc::OnRedo() { IsDeletedPageBack() ? OnDeletePage() : SwapCurrentPage(redoImage, undoImage); }
 
 void CImageDoc::OnPageLeft()
 {
@@ -202,7 +206,8 @@ void CImageDoc::RegisterCommands()
             {commands::DeleteImagePage, &Doc::OnDeletePage,
              [](Doc* doc, CCmdUI* ui) { ui->SetEnabled(doc->GetPageCount() > 1); }},
             {commands::Undo, &Doc::OnUndo, [](Doc* doc, CCmdUI* ui) { ui->SetEnabled(!doc->undoImage.IsEmpty()); }},
-            {commands::Redo, &Doc::OnRedo, [](Doc* doc, CCmdUI* ui) { ui->SetEnabled(!doc->redoImage.IsEmpty()); }},
+            {commands::Redo, &Doc::OnRedo,
+             [](Doc* doc, CCmdUI* ui) { ui->SetEnabled(!doc->redoImage.IsEmpty() || doc->IsDeletedPageBack()); }},
 
             {commands::InvertImage, &Doc::OnInvert, unlessFloating},
             {{commands::RotateImageByAngle, commands::RotateImageRight}, &Doc::OnRotate, unlessFloating},

@@ -56,7 +56,7 @@ public:
     void OnDeletePage();
 
     void OnUndo(); ///< Also brings back the page that has just been deleted.
-    void OnRedo() { SwapCurrentPage(redoImage, undoImage); }
+    void OnRedo();
 
     ImageTool GetTool() const { return tool; }
     void SetModeAndRefresh(ImageTool newTool); ///< Only the select tool keeps a floating selection.
@@ -101,6 +101,7 @@ public:
 private:
     ToolkitImage& CurrentPage() { return pages[size_t(currentPage)]; }
     void SetSelectionImage(ToolkitImage image);
+    bool IsDeletedPageBack() const { return deletedPage >= 0 && undoImage.IsEmpty(); }
     bool SaveUndo();
     bool SaveUndoForSelection();
     void SwapCurrentPage(ToolkitImage& from, ToolkitImage& to);
@@ -132,7 +133,8 @@ private:
     CString overlongFile; ///< The file that it was read from, when that has more pages than were opened.
 
     ToolkitImage undoImage;
-    int deletedPage = -1; ///< Where the undo image was a page of its own; else negative.
+    /// Where the undo image was a page of its own, or that page is again now, without an undo image; else negative.
+    int deletedPage = -1;
     ToolkitImage redoImage;
     ToolkitImage selectionImage;
     ToolkitImage selectionInOtherDepth; ///< Made when a page first needs it.

@@ -176,6 +176,33 @@ TEST_F(ImageDoc, ASelectionGoesOnToAPageOfAnotherDepthWhereItsDropCanBeUndone)
     }
 }
 
+TEST_F(ImageDoc, ADeletedPageComesBackAndGoesAgain)
+{
+    const Rows pages[] = {{"#..."}, {".#.."}, {"..#."}};
+    for (const int page : {0, 1, 2}) {
+        CImageDoc document;
+        for (const Rows& rows : pages)
+            document.AppendPage(BilevelPicture(rows));
+        document.SetCurrentPage(page);
+        document.OnDeletePage();
+        const Rows next = Seen(document);
+        for (int time = 0; time < 2; ++time) {
+            document.OnUndo();
+            document.OnUndo(); // There is nothing more.
+            EXPECT_EQ(document.GetPageCount(), 3);
+            EXPECT_EQ(Seen(document), pages[page]);
+            document.OnRedo();
+            document.OnRedo();
+            EXPECT_EQ(document.GetPageCount(), 2);
+            EXPECT_EQ(Seen(document), next);
+        }
+        document.OnUndo();
+        document.SetCurrentPage((page + 1) % 3); // That ends what can be taken back, as with all other changes.
+        document.OnRedo();
+        EXPECT_EQ(document.GetPageCount(), 3);
+    }
+}
+
 /// A shadow lies on the second page: its paper is darker than the first one's faint ink.
 TEST_F(ImageDoc, EachPageBecomesBlackAndWhiteAtALevelOfItsOwn)
 {
