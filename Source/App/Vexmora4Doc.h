@@ -60,7 +60,8 @@ public:
     void SetModified(bool on) override;
     bool HasUnsavedWork() const;                 ///< Also in the middle of an edit, or while something is typed.
     bool IsClosing() const { return isClosing; } ///< Its windows may still become active, one after another.
-    /// When its score is for one player, its title says who that is, behind that of the score that it comes from.
+    /// When its score is for one player, its title says who that is, behind that of the score that it comes from. Other
+    /// music that has no title goes by the name of its part.
     void NameAfterPlayer(const CString& source);
     bool ShowPreferences(); ///< Returns whether the user has changed one of the document's settings.
 

@@ -58,14 +58,20 @@ QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
 
 void CVexmora4Doc::NameAfterPlayer(const CString& source)
 {
-    const auto& parts = GetScore().GetParts();
-    if (parts.size() != 1 || parts.front()->GetSystemManager().GetNormalStaffCount() != 1)
+    if (GetScore().GetParts().size() != 1)
         return;
-    const QString player = GetNameForLists(*parts.front()->GetSystemManager().GetNormalStaff(0)).ToQString();
-    const QString whole = source.ToQString();
-    const QString title = whole.isEmpty()          ? player
-                          : whole.endsWith(player) ? whole
-                                                   : whole + QStringLiteral(" - ") + player;
+    const CPart& part = *GetScore().GetParts().front();
+    QString title;
+    if (part.GetSystemManager().GetNormalStaffCount() == 1) {
+        const QString player = GetNameForLists(*part.GetSystemManager().GetNormalStaff(0)).ToQString();
+        const QString whole = source.ToQString();
+        title = whole.isEmpty() ? player : whole.endsWith(player) ? whole : whole + QStringLiteral(" - ") + player;
+    }
+    else if (GetScore().title.IsEmpty()) {
+        title = part.name.ToQString();
+    }
+    if (title.isEmpty())
+        return;
     const std::vector<CDocument*> others = TheApp().GetTemplateByMask(window_kind::Score)->GetDocuments();
     const auto isTaken = [&](const QString& wanted) {
         return std::any_of(others.begin(), others.end(), [&](const CDocument* other) {

@@ -5,6 +5,8 @@
 #include <QLabel>
 #include <QWindow>
 
+#include <set>
+
 namespace vx {
 
 namespace {
@@ -100,6 +102,21 @@ TEST_F(ScoreStructureDialog, MovementsAreJoinedAndTheirSourcesStay)
     EXPECT_TRUE(View().GetContext() != nullptr);
     EXPECT_TRUE(before == std::pair(state(first), state(second)));
     EXPECT_TRUE(second->GetHistory().Undo());
+}
+
+TEST_F(ScoreStructureDialog, APieceWithoutATitleIsSavedUnderTheNameOfItsPart)
+{
+    for (const CVexmora4Doc* source : {first, second})
+        source->GetScore().GetParts().front()->name = "Waltz";
+    first->GetScore().title = "Album";
+    second->GetScore().title.Clear();
+    Use({Ok});
+    std::set<QString> proposed;
+    for (CDocument* document : app->GetTemplateByMask(window_kind::Score)->GetDocuments()) {
+        if (document->GetPathName().IsEmpty())
+            proposed.insert(static_cast<CVexmora4Doc*>(document)->DefaultSaveName().ToQString());
+    }
+    EXPECT_EQ(proposed, (std::set<QString>{PathOf("Album").ToQString(), PathOf("Waltz").ToQString()}));
 }
 
 TEST_F(ScoreStructureDialog, ARightClickOnAnotherStaffMeansThatOneAlone)
