@@ -189,7 +189,8 @@ CString GetModulePath()
 CString GetAppTempFolder()
 {
     const QString place = QStandardPaths::writableLocation(QStandardPaths::TempLocation);
-    const CString folder = QStringLiteral("%1/%2-%3").arg(place, QCoreApplication::applicationName()).arg(geteuid());
+    const CString folder =
+        QStringLiteral("%1/%2-%3").arg(place, QCoreApplication::applicationName(), QString::number(geteuid()));
 
     struct stat status;
     const bool usable = (mkdir(folder, 0700) == 0 || errno == EEXIST) && lstat(folder, &status) == 0 &&
@@ -206,10 +207,10 @@ CString MakeTempFileName(const char* folder, const char* prefix)
     static std::atomic<uint32_t> counter{0};
     QString path;
     do {
+        // All at once: a folder may be called "%2C".
         path = QStringLiteral("%1/%2%3_%4")
-                   .arg(QString::fromUtf8(folder), QString::fromUtf8(prefix))
-                   .arg(++counter)
-                   .arg(QRandomGenerator::system()->generate());
+                   .arg(QString::fromUtf8(folder), QString::fromUtf8(prefix), QString::number(++counter),
+                        QString::number(QRandomGenerator::system()->generate()));
     } while (QFileInfo::exists(path));
     return path;
 }

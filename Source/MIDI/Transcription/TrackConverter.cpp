@@ -94,7 +94,7 @@ CString MakeNameForNameless(const CMidiTrack& track)
         if (other.get() == &track)
             number = count;
     }
-    return count < 2 ? sound : CString(QStringLiteral("%1 %2").arg(sound.ToQString()).arg(number));
+    return count < 2 ? sound : CString(QStringLiteral("%1 %2").arg(sound.ToQString(), QString::number(number)));
 }
 
 class TrackConverter

@@ -72,6 +72,13 @@ TEST(Files, TheTemporaryFolderBelongsToTheUserAlone)
     unlink(folder);
 }
 
+TEST(Files, TemporaryFilesStandInTheirFolderWhateverItsName)
+{
+    for (const char* folder : {"/music/Quartet%2C%20spring", "/100%/%1 %4"})
+        EXPECT_TRUE(
+            MakeTempFileName(folder, "enf").ToQString().startsWith(QLatin1String(folder) + QStringLiteral("/enf")));
+}
+
 TEST(Files, TheProgramFindsItselfWithoutAnApplicationObject)
 {
     EXPECT_EQ(QFileInfo(GetModulePath().ToQString()).fileName(), QLatin1String("FrameworkTests"));

@@ -58,7 +58,8 @@ QStringList ListPartNames(const CSystemManager& manager)
     for (int index = 0; index < names.size(); ++index) {
         const QString& name = names[index];
         const bool isUnique = names.count(name) == 1;
-        numbered.append(isUnique ? name : QStringLiteral("%1 %2").arg(name).arg(names.mid(0, index + 1).count(name)));
+        numbered.append(
+            isUnique ? name : QStringLiteral("%1 %2").arg(name, QString::number(names.mid(0, index + 1).count(name))));
     }
     return numbered;
 }
