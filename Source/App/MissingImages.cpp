@@ -169,7 +169,8 @@ bool ConvertBehindDialog(const CString& pdf, const CString& tiff)
 
 } // namespace
 
-bool FindImagesBesideDocument(CScore& score, const CString& documentPath, const PdfQuestion& mayConvert)
+bool FindImagesBesideDocument(CScore& score, const CString& documentPath, FoundPages wanted,
+                              const PdfQuestion& mayConvert)
 {
     const QFileInfo document(documentPath.ToQString());
     const QStringList pictures = {QStringLiteral("*.tif"), QStringLiteral("*.tiff"), QStringLiteral("*.bmp")};
@@ -194,9 +195,17 @@ bool FindImagesBesideDocument(CScore& score, const CString& documentPath, const 
                 if (IsSameName(file.completeBaseName(), document.completeBaseName()) && takes(image, file))
                     return;
     };
-    for (PageImage* image : ListMissingImages(score))
+    std::vector<std::pair<PageImage*, CString>> formerPaths;
+    for (PageImage* image : ListMissingImages(score)) {
+        formerPaths.emplace_back(image, image->path);
         takeFrom(*image);
-    return ListMissingImages(score).empty();
+    }
+    const bool areFound = ListMissingImages(score).empty();
+    for (const auto& [image, path] : formerPaths) {
+        if (!areFound && wanted == FoundPages::AllOrNone)
+            image->path = path;
+    }
+    return areFound;
 }
 
 bool SearchImagesBelow(CScore& score, const CString& folder, CProgressInterface& progress,

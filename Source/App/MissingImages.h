@@ -15,9 +15,17 @@ using PdfQuestion = std::function<bool(const CString& pdf)>;
 // A score knows its scanned pages by the paths that their files had when it was saved. These functions give new paths
 // to the pages whose files have gone, and return whether none is missing any more.
 
+/// Whether some of the missing pages are better than none. A single "page 1.tif" may be that of another piece.
+enum class FoundPages
+{
+    AllOrNone,
+    Some
+};
+
 /// Looks in the document's folder: for a file of the old name, then for a picture that is named like the document.
 /// Opening a score must not write into other folders, so a PDF file elsewhere is of no use.
-bool FindImagesBesideDocument(CScore& score, const CString& documentPath, const PdfQuestion& mayConvert);
+bool FindImagesBesideDocument(CScore& score, const CString& documentPath, FoundPages wanted,
+                              const PdfQuestion& mayConvert);
 
 /// Looks everywhere below a folder for files of the old name, with any extension. Of several it takes the one that has
 /// most of the other missing pages beside it.

@@ -146,8 +146,11 @@ bool CVexmora4Doc::LoadEnf(const CString& filePath, const std::function<bool(CEn
         return agrees;
     };
     const CString& ownFile = retrievedFrom.path.IsEmpty() ? filePath : retrievedFrom.path;
-    if (!FindImagesBesideDocument(GetScore(), ownFile, mayConvert) && !isSilent && !isDeclined)
-        AskAboutMissingImages(GetScore());
+    if (!FindImagesBesideDocument(GetScore(), ownFile, FoundPages::AllOrNone, mayConvert)) {
+        if (!isSilent && !isDeclined)
+            AskAboutMissingImages(GetScore());
+        FindImagesBesideDocument(GetScore(), ownFile, FoundPages::Some, [](const CString&) { return false; });
+    }
     for (const auto& part : GetScore().GetParts())
         for (const PageImage& image : part->pageImages)
             UseConvertedPages(image.path); // A score that was retrieved has not been saved with them yet.

@@ -154,6 +154,16 @@ TEST_F(MissingImages, AreFoundAmongThePagesOfTheirOwnPiece)
     EXPECT_EQ(ImageAfterOpening(), first);
     EXPECT_EQ(Images().at(1).path, second);
     EXPECT_EQ(Images().at(2).path, song) << "the folder has its name";
+
+    const CString beside = MakePicture(PathOf("page 1.bmp"));
+    Images() = {{"/gone/scans/page 1.tif", 0}, {"/gone/scans/page 2.tif", 0}};
+    ActiveDocument()->SaveInFormat(PathOf("song.enf"), SaveFormat::Enf);
+    replies = {search, Press(QDialogButtonBox::Ok)};
+    EXPECT_EQ(ImageAfterOpening(), first) << "the one beside the score has no second page";
+    Images() = {{"/gone/scans/page 1.bmp", 0}, {"/gone/scans/page 2.bmp", 0}};
+    ActiveDocument()->SaveInFormat(PathOf("song.enf"), SaveFormat::Enf);
+    replies = {Press(QDialogButtonBox::Ok)};
+    EXPECT_EQ(ImageAfterOpening(), beside) << "when the user wants no search, it is better than nothing";
 }
 
 } // namespace vx
