@@ -973,6 +973,19 @@ TEST_F(ScoreStructure, ChordsOfABookLookAsInTheirPiecesAlsoWhenTheFirstOneHasNon
     EXPECT_THAT(looks, ElementsAre(setting::ChordNameOnly, setting::ChordNameOnly, setting::FretboardOnly));
 }
 
+TEST_F(ScoreStructure, TupletsOfABookLookAsMostOfThemDid)
+{
+    for (const char* music : {"8t:72 8t:74 8t:76", "8t:72 8t:74 8t:76 8t:72 8t:74 8t:76", "4:72"}) {
+        AddSource("Tune", 1, {{"Violin", music}});
+        const bool isSecond = sources.size() == 2;
+        sources.back()->SetPageInt(setting::TupletBracket, isSecond ? setting::NoBracket : setting::FlatBracket);
+    }
+    Read();
+    JoinAll();
+    Build();
+    EXPECT_EQ(built.front().document->GetPageInt(setting::TupletBracket), setting::NoBracket);
+}
+
 TEST_F(ScoreStructure, AllElementsComeToTheirPlacesTwice)
 {
     for (const char* listing : {"elements.txt", "rhythms.txt", "duet.txt"}) {

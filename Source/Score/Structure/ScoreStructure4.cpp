@@ -11,6 +11,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/NamedInstrument.h"
 #include "Score/Edits/PageRefill.h"
@@ -158,6 +159,27 @@ void ForEachChordSymbol(const CStaff& staff, int firstBar, int barCount, Functio
     }
 }
 
+template <class Function>
+void ForEachSource(const CScrStrucDoc& record, Function function)
+{
+    for (const CScrStrucScorePart& scorePart : record.scoreParts) {
+        for (const CScrStrucPart& part : scorePart.parts) {
+            for (const CScrStrucPart::Segment& segment : part.segments) {
+                if (segment.staff != nullptr)
+                    function(*segment.staff);
+            }
+        }
+    }
+}
+
+/// Returns nothing where none has been counted.
+std::optional<int32_t> FindMostFrequent(const std::map<int32_t, int>& counts)
+{
+    const auto most = std::max_element(counts.begin(), counts.end(),
+                                       [](const auto& a, const auto& b) { return a.second < b.second; });
+    return most == counts.end() ? std::nullopt : std::optional(most->first);
+}
+
 /// The first piece of a book may have no chord symbols. Then these look as in the others, or as in most of them.
 void ChooseLooksOfChords(CScoreDocument& target, const CScrStrucDoc& record)
 {
@@ -169,20 +191,27 @@ void ChooseLooksOfChords(CScoreDocument& target, const CScrStrucDoc& record)
             longNames += source.GetPageBool(setting::LongChordNames) ? 1 : -1;
         ++symbols[source.GetPageInt(setting::ChordAppearance)];
     };
-    for (const CScrStrucScorePart& scorePart : record.scoreParts) {
-        for (const CScrStrucPart& part : scorePart.parts) {
-            for (const CScrStrucPart::Segment& segment : part.segments) {
-                if (segment.staff != nullptr)
-                    ForEachChordSymbol(*segment.staff, 0, segment.staff->GetManager().GetSystemCount(), count);
-            }
-        }
-    }
+    ForEachSource(
+        record, [&](const CStaff& staff) { ForEachChordSymbol(staff, 0, staff.GetManager().GetSystemCount(), count); });
     if (longNames != 0)
         target.SetPageBool(setting::LongChordNames, longNames > 0);
-    const auto most = std::max_element(symbols.begin(), symbols.end(),
-                                       [](const auto& a, const auto& b) { return a.second < b.second; });
-    if (most != symbols.end())
-        target.SetPageInt(setting::ChordAppearance, most->first);
+    if (const auto appearance = FindMostFrequent(symbols))
+        target.SetPageInt(setting::ChordAppearance, *appearance);
+}
+
+/// A score has one way for all its tuplets. Brackets that most of them never had would lie on notes and beams.
+void ChooseLooksOfTuplets(CScoreDocument& target, const CScrStrucDoc& record)
+{
+    std::map<int32_t, int> tuplets; // by their brackets
+    ForEachSource(record, [&](const CStaff& staff) {
+        const CScoreDocument& source = staff.GetPart().GetScore()->GetDocument();
+        for (const CMeasure* measure : staff.GetMeasures()) {
+            for (const CLongChunk* piece : measure->GetPieces())
+                tuplets[source.GetPageInt(setting::TupletBracket)] += piece->GetData().tag == tags::Tuplet ? 1 : 0;
+        }
+    });
+    if (const auto bracket = FindMostFrequent(tuplets); bracket && tuplets[*bracket] > 0)
+        target.SetPageInt(setting::TupletBracket, *bracket);
 }
 
 } // namespace
@@ -937,6 +966,7 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
         target.ReadProperties(copied);
     }
     ChooseLooksOfChords(target, record);
+    ChooseLooksOfTuplets(target, record);
 
     CEditTransaction building(target, nullptr);
     CProgressInterface job([&](CProgressInterface& progress) { return BuildParts(score, record, building, progress); });
