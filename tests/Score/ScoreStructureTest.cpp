@@ -973,6 +973,26 @@ TEST_F(ScoreStructure, ChordsOfABookLookAsInTheirPiecesAlsoWhenTheFirstOneHasNon
     EXPECT_THAT(looks, ElementsAre(setting::ChordNameOnly, setting::ChordNameOnly, setting::FretboardOnly));
 }
 
+TEST_F(ScoreStructure, StavesOfJoinedPiecesAreAsLargeAsInTheFirst)
+{
+    for (const int32_t space : {900, 640, 880}) {
+        CSystemManager& bars = AddSource("Tune", 8, {{"Violin", "4:72 4:74 4:76 4:77"}});
+        for (CMeasure* measure : bars.GetStaff(0)->GetMeasures())
+            measure->SetParam(CMeasure::LineSpacing, space);
+    }
+    Read();
+    JoinAll();
+    const CSystemManager& bars = Build();
+    std::vector<int32_t> sizes;
+    for (const int bar : {0, 8, 15, 16})
+        sizes.push_back(bars.GetSystem(bar)->GetMeasure(0)->GetParam(CMeasure::LineSpacing));
+    EXPECT_THAT(sizes, ElementsAre(900, testing::AllOf(testing::Gt(880), testing::Le(900)),
+                                   testing::AllOf(testing::Gt(880), testing::Le(900)), 880));
+    EXPECT_EQ(sources[1]->GetScore().GetParts().front()->GetSystemManager().GetSystem(0)->GetMeasure(0)->GetParam(
+                  CMeasure::LineSpacing),
+              640);
+}
+
 TEST_F(ScoreStructure, TupletsOfABookLookAsMostOfThemDid)
 {
     for (const char* music : {"8t:72 8t:74 8t:76", "8t:72 8t:74 8t:76 8t:72 8t:74 8t:76", "4:72"}) {

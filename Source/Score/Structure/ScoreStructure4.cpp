@@ -225,7 +225,7 @@ struct CScoreStructure4::SourceCopy
     int32_t chordAppearance;                              ///< of the source
     bool hasOwnLines = false; ///< The program has chosen them, and may choose others for fewer staves.
 
-    static SourceCopy Make(const CPart& source, bool withLongRests);
+    static SourceCopy Make(const CPart& source, const CPart& firstMovement, bool withLongRests);
     CPart& GetPart() const { return *document->GetScore().GetParts().front(); }
 };
 
@@ -833,7 +833,21 @@ private:
 CScoreStructure4::CScoreStructure4() = default;
 CScoreStructure4::~CScoreStructure4() = default;
 
-CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& source, bool withLongRests)
+/// Movements from several scores stand on the same pages, so the later ones get staves like the first. What differs
+/// less nobody notices: scanned pages never agree wholly.
+static void AdoptStaffSize(CEditTransaction& transaction, CPart& part, const CPart& firstMovement)
+{
+    constexpr int LeastPercent = 92, MostPercent = 109;
+    const auto spaceOf = [](const CPart& each) {
+        return std::max(each.GetSystemManager().GetNormalStaff(0)->GetMeasure(0)->GetParam(CMeasure::LineSpacing), 1);
+    };
+    const int percent = spaceOf(firstMovement) * 100 / spaceOf(part);
+    if (percent < LeastPercent || percent > MostPercent)
+        part.GetScore()->ScaleWithUndo(transaction, percent);
+}
+
+CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& source, const CPart& firstMovement,
+                                                                bool withLongRests)
 {
     SourceCopy copy;
     copy.document = std::make_unique<CScoreDocument>();
@@ -842,6 +856,7 @@ CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& sou
     CEditTransaction& transaction = copy.document->GetTransaction();
     CPart& part = copy.GetPart();
     part.SetPageSetupWithUndo(transaction, source.pageSetup.WithoutScan(), true);
+    AdoptStaffSize(transaction, part, firstMovement);
     for (const PlacedText& placed : FindHead(*part.FirstPage())) {
         if (StandsBesideHeadings(placed, *part.FirstPage()))
             copy.besideTitle.emplace_back(placed.text->GetTextData(), placed.box.TopLeft());
@@ -868,7 +883,9 @@ bool CScoreStructure4::PrepareSources(const CScrStrucDoc& record)
                 const CPart& source = staff->GetPart();
                 if (source.GetScore()->GetDocument().GetTransaction().IsStepOpen())
                     return false;
-                copies.emplace(std::pair(&source, withLongRests), SourceCopy::Make(source, withLongRests));
+                const CStaff* first = part.segments.front().staff;
+                copies.emplace(std::pair(&source, withLongRests),
+                               SourceCopy::Make(source, first != nullptr ? first->GetPart() : source, withLongRests));
             }
         }
     }
