@@ -86,7 +86,9 @@ private:
     void TakeRun(const SmallNote* notes, const std::vector<int>& lines)
     {
         const int count = int(lines.size()) + 1;
-        if (std::any_of(notes, notes + count, [&](const SmallNote& note) { return HasLineBeyond(note.head); }) ||
+        const Span beamed{notes[0].stem.left, notes[count - 1].stem.right};
+        if (std::any_of(notes, notes + count,
+                        [&](const SmallNote& note) { return HasLineBeyond(note.head, beamed); }) ||
             std::none_of(notes, notes + count, [](const SmallNote& note) { return note.certainty >= Certain; }))
             return;
         const int beam = set.graceNotes.GetCount() + 1;
@@ -120,8 +122,8 @@ private:
                CountFlags(note, staff) > 0 && HasSlash(note, staff.context);
     }
 
-    /// Ledger lines lie between the staff and the head: others are those of a small staff.
-    bool HasLineBeyond(const CRect& head) const
+    /// Ledger lines lie between the staff and the head: others are those of a small staff, or of the own beam.
+    bool HasLineBeyond(const CRect& head, const Span& beamed) const
     {
         const int space = staff.context.Space(), x = head.Center().x, reach = 3 * space / 4;
         const StaffSegment own = staff.context.LinesAt(x);
@@ -129,7 +131,9 @@ private:
             return false;
         const int first = head.bottom <= own.Top() ? head.top - reach : head.bottom;
         for (int y = first; y < first + reach; ++y)
-            if (const auto row = set.Image().RowRunAt(x, y); row.black && row.Length() > LongestLedgerLine * space)
+            if (const auto row = set.Image().RowRunAt(x, y);
+                row.black && row.Length() > LongestLedgerLine * space &&
+                (row.start < beamed.first - space / 4 || row.end > beamed.end + space / 4))
                 return true;
         return false;
     }

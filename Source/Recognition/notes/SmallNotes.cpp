@@ -16,7 +16,7 @@ namespace vx {
 
 namespace {
 
-constexpr double LeastCertainty = -0.5, CertainUpperHead = 0.8;
+constexpr double LeastCertainty = -0.5, CertainUpperHead = 0.8, CertainLowHead = 0.5;
 // In spaces
 constexpr double ShortestStem = 1.3, LongestStem = 4.8, ShortestStemOfChord = 3, LongestStemOfChord = 9;
 constexpr double WidestStem = 0.25, HighestAccidental = 3.2;
@@ -189,10 +189,29 @@ std::optional<SmallNote> FindSmallNote(CRect stroke, const StaffLocData& staff, 
         GoesOnBehind(stroke, head->rect, staff.context) || IsNearerToOtherStaff(head->rect, staff))
         return std::nullopt;
     const SmallNote note{stroke, head->rect, CertaintyOfSmallHead(*head, staff)};
-    if (note.certainty < LeastCertainty || IsOfSign(note, staff) ||
-        FreeLength(note, staff, sizes) > LongestStem * space)
+    if (note.certainty < LeastCertainty || IsOfSign(note, staff))
         return std::nullopt;
     return note;
+}
+
+/// Small notes have short stems, except the low ones among high ones that share their beam.
+void DropLongStems(std::vector<SmallNote>& notes, const StaffLocData& staff, const HeadSizes& sizes)
+{
+    std::vector<bool> stays;
+    for (const SmallNote& note : notes)
+        stays.push_back(FreeLength(note, staff, sizes) <= LongestStem * staff.context.Space());
+    const auto takeFrom = [&](size_t known, size_t next) {
+        const SmallNote &left = notes[std::min(known, next)], &right = notes[std::max(known, next)];
+        if (stays[known] && !stays[next] && std::min(left.certainty, right.certainty) >= CertainLowHead)
+            stays[next] = BeamLinesBetween(left, right, staff.context) > 0;
+    };
+    for (size_t i = 1; i < notes.size(); ++i)
+        takeFrom(i - 1, i);
+    for (size_t i = notes.size(); i-- > 1;)
+        takeFrom(i, i - 1);
+    for (size_t i = notes.size(); i-- > 0;)
+        if (!stays[i])
+            notes.erase(notes.begin() + i);
 }
 
 /// Of its flags, its slash and its accidental, which are as much smaller than others as the head.
@@ -269,6 +288,7 @@ std::vector<SmallNote> FindSmallNotes(const StaffLocData& staff, const HeadSizes
         else if (note && note->certainty > notes.back().certainty)
             notes.back() = *note;
     }
+    DropLongStems(notes, staff, sizes);
     return notes;
 }
 

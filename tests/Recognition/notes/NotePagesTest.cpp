@@ -850,7 +850,8 @@ TEST_F(NotePages, SmallNotesWithBeamsOrFlagsAreGraceNotes)
 
 TEST_F(NotePages, GraceNotesHaveTheirValuesAndAccidentals)
 {
-    for (const std::string name : {"graces", "graces-marked", "graces-marked.coarse", "graces-marked.fine"})
+    for (const std::string name :
+         {"graces", "graces-marked", "graces-marked.coarse", "graces-marked.fine", "graces-low"})
         EXPECT_EQ(Read(name).NotesText(), Expected(name).NotesText()) << name;
 }
 
