@@ -166,7 +166,9 @@ void ShapeJoinedSlur(CEditTransaction& transaction, CSlurChunkData& slur, int32_
         for (const CDurationChunk* stem : slur.GetCovered()) {
             const CVerticalEventChunk& event = *stem->GetVerticalEvent();
             const int32_t reach = CompleteHeight(below ? event.GetBottom() : event.GetTop());
-            rise = std::max(rise, outwards * (reach - slur.GetEndHeight(start)));
+            const int32_t end = CompleteHeight(slur.GetEndHeight(start));
+            if (((reach ^ end) & HeightFlags) == 0) // else one of them is a height on the other staff of a piano
+                rise = std::max(rise, outwards * (reach - end));
         }
         return outwards * (rise + Distance) * 4 / 3; // The curve reaches three quarters of it.
     };
