@@ -375,6 +375,15 @@ void CLongSymbolRecognizer::DropStrayArcs()
     for (const CEnding& ending : endings)
         straightLines.push_back({ending.rect.left, ending.rect.top, ending.rect.right, ending.rect.top});
 
+    const auto liesOnEnding = [&](const CArcheInfo& hairpin) { // of which it has taken the long line
+        const CRect& wedge = hairpin.innerRect;
+        const int middle = wedge.Center().x, reach = set.Staves()[hairpin.staff].space / 4;
+        return std::any_of(endings.begin(), endings.end(), [&](const CEnding& ending) {
+            const int shared = std::min(ending.rect.right, wedge.right) - std::max(ending.rect.left, wedge.left);
+            return 2 * shared > wedge.Width() && (std::abs(hairpin.upperLine.YAt(middle) - ending.rect.top) <= reach ||
+                                                  std::abs(hairpin.lowerLine.YAt(middle) - ending.rect.top) <= reach);
+        });
+    };
     const auto isLineOfFrame = [&](const CRect& rect) {
         return set.trash.IsCovered(RectToXYWH(rect), LeastPartInFrame);
     };
@@ -400,7 +409,7 @@ void CLongSymbolRecognizer::DropStrayArcs()
             return true;
         if (arc.IsHairpin())
             return LiesOnHead(set.StaffData(arc.staff), arc) || CrossesSmallStems(set, arc.innerRect) ||
-                   liesInSungWords(arc.innerRect);
+                   liesOnEnding(arc) || liesInSungWords(arc.innerRect);
         if (arc.betweenNotes)
             return false;
         if (!arc.followed) // It only has the run of one: heads, ledger lines and beams make such too.

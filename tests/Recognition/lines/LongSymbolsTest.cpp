@@ -259,6 +259,14 @@ TEST_F(LongSymbols, AnEndingNeedsALongHookAndAStaffBelowIt)
                                    Ending(1, 100, 400, false, true)));
 }
 
+TEST_F(LongSymbols, TheLineOfAnEndingIsNoneOfAHairpin)
+{
+    Bracket({410, 120, 900, 0}, 40, 0);
+    Stroke({480, 140}, {900, 125});
+    const std::vector<CArcheInfo>& arcs = Find().Arcs();
+    EXPECT_EQ(std::count_if(arcs.begin(), arcs.end(), [](const CArcheInfo& arc) { return arc.IsHairpin(); }), 0);
+}
+
 TEST_F(LongSymbols, ABracketThatBeginsWithANoteIsNoEnding)
 {
     for (const auto& [left, firstNote] : {std::pair(100, 104), std::pair(600, 640)}) {
