@@ -2459,6 +2459,7 @@ TEST_F(MusicXml, EachVerseHasItsLine)
     } rows[] = {
         {"other numbers", quarter(sing(" number='part1verse2'", "two")) + quarter(sing(" number='part1verse1'", "one")),
          "/two/ one/"},
+        {"only a second verse", quarter(sing(" number='2'", "two")) + quarter(""), "two/ "},
         {"only names",
          quarter(sing(" name='Verse'", "verse") + sing(" name='Chorus'", "chorus")) +
              quarter(sing(" name='Chorus'", "chorus")),

@@ -21,6 +21,8 @@ int FindUsualLine(std::string_view number)
     return ReadNumber(number.substr(digits), 1, MostVerses).value_or(1) - 1;
 }
 
+constexpr auto IsAbove = [](const auto& verse, const auto& other) { return verse.second < other.second; };
+
 } // namespace
 
 VerseLines::VerseLines(const CVXXmlElement& part)
@@ -31,8 +33,12 @@ VerseLines::VerseLines(const CVXXmlElement& part)
                 AddVerses(note);
         }
     }
-    if (!lines.empty())
-        PartSingers(part);
+    if (lines.empty())
+        return;
+    const int firstLine = std::min_element(lines.begin(), lines.end(), IsAbove)->second;
+    for (auto& [verse, line] : lines)
+        line -= firstLine; // A part may have only the words of a second verse.
+    PartSingers(part);
 }
 
 std::vector<int> VerseLines::Find(const CVXXmlElement& note) const
@@ -113,9 +119,7 @@ void VerseLines::PartSingers(const CVXXmlElement& part)
         }
     }
 
-    const auto last =
-        std::max_element(lines.begin(), lines.end(), [](const auto& a, const auto& b) { return a.second < b.second; });
-    const int lineCount = last->second + 1;
+    const int lineCount = std::max_element(lines.begin(), lines.end(), IsAbove)->second + 1;
     for (const auto& [singer, others] : partedFrom) {
         std::set<int> taken;
         for (const int other : others)
