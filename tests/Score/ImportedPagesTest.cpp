@@ -315,6 +315,22 @@ TEST_F(ImportedPages, PageBreaksOfAFileGoWhenTheyLeavePagesHalfEmpty)
         EXPECT_EQ(countPages(Tag("print new-page='yes'"), bars, players), countPages("", bars, players)) << bars;
 }
 
+TEST_F(ImportedPages, ALastLineAloneComesBeforeThePageBreakOfItsFile)
+{
+    constexpr size_t BarsOfLine = 5;
+    const Text bar = Note("C5", 1, "quarter", Lyric(1, "single", "long") + Lyric(2, "single", "words")) +
+                     Note("D5", 1, "quarter") + Note("E5", 1, "quarter") + Note("F5", 1, "quarter");
+    Measures measures(3 * BarsOfLine, bar);
+    measures.front() = Start(1, Time("4", 4)) + bar;
+    measures[BarsOfLine] = Tag("print new-system='yes'") + bar;
+    measures[2 * BarsOfLine] = Tag("print new-page='yes'") + bar;
+    CScoreDocument own;
+    CEditTransaction building(own, nullptr);
+    const Text file = Score(std::vector<Measures>(4, measures));
+    ASSERT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(file)));
+    EXPECT_EQ(CountLinesOfPages(*own.GetScore().GetParts().front()), std::vector<size_t>({3}));
+}
+
 TEST_F(ImportedPages, ASlurOfWholeNotesOverAnotherVoiceLiesOnItsFreeSide)
 {
     const auto bar = [](const char* type) {

@@ -211,7 +211,8 @@ double FindTightestFit(const CPart& part)
 }
 
 /// The pages of a file may hold more than ours do. Then each would be followed by one that is nearly empty. Or they
-/// hold less, and leave much of ours empty. So such a file's page breaks are dropped. Returns whether any were.
+/// hold less, and leave much of ours empty, or a single line on the last one. So such a file's page breaks are dropped.
+/// Returns whether any were.
 bool DropUnfitPageBreaks(CEditTransaction& transaction, const CPart& part)
 {
     const auto& pages = part.GetPages();
@@ -226,10 +227,20 @@ bool DropUnfitPageBreaks(CEditTransaction& transaction, const CPart& part)
             page->GetLines().size() == 1 ? used > room / 4 && used < room / 2 : used < room / 3 * 2;
         return fitsAnother && EndsWithinMovement(*page);
     };
-    const bool leavesRoom = std::any_of(pages.begin(), pages.end(), hasRoom);
-    if (overflows || leavesRoom)
+    const auto isOverhang = [](const auto& page) { // a line alone that may fit on the page before
+        constexpr double Smallest = 0.86;          // of its staves, as for any further line
+        const ScorePage* former = page->PreviousPage();
+        if (page->GetLines().size() != 1 || former == nullptr || former->GetLines().size() == 1 ||
+            !EndsWithinMovement(*former))
+            return false;
+        const int32_t used = former->GetUsedHeight() + page->GetLines().front()->GetHeight();
+        return Smallest * used < former->GetContentHeight() - former->GetHeaderHeight();
+    };
+    const bool isUnfit = overflows || std::any_of(pages.begin(), pages.end(), hasRoom) ||
+                         std::any_of(pages.begin(), pages.end(), isOverhang);
+    if (isUnfit)
         DropPageBreaks(transaction, part);
-    return overflows || leavesRoom;
+    return isUnfit;
 }
 
 /// Where a page holds few lines and nearly another one, its staves would stand far apart. Returns how much smaller they
