@@ -557,8 +557,11 @@ void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
         });
     };
     const TrillTest test(set);
-    // In old print the letters tr are joined, and look like an f and a p.
+    // In old print the letters tr are joined, and look like an f and a p. But a trill stands above its staff.
     const auto isTrill = [&](const CRect& mark) {
+        const StaveParams& staff = set.StaffOfTrill(mark)->context;
+        if (staff.LinesAt(mark.Center().x).Top() < mark.top)
+            return false;
         const XYWHRect trill = test.Run(RectToXYWH(mark));
         if (!trill.IsEmpty() && !set.trills.Overlaps(trill))
             set.trills.AddRect(set.StaffOfTrill(RectFromXYWH(trill))->staffIndex, test.WithWave(trill));
