@@ -145,6 +145,21 @@ TEST_F(ClipboardTest, BarsComeWithAllTheyNeedAndGoWithOneUndo)
     });
 }
 
+TEST_F(ClipboardTest, BarsThatChangePlacesStayWithTheirPageOfTheScan)
+{
+    const RecogRect printed = {CRect(10, 20, 300, 60), 1};
+    Part().pageImages = {{"scan.tif", 0}, {"scan.tif", 1}};
+    Measure(0, 2).SetRecogRect(printed);
+    Measure(0, 2).SelectMeasure();
+    clipboard.CopySelection(Part(), true, true);
+    PasteBars(true, false, 5);
+    EXPECT_TRUE(Measure(0, 5).GetRecogRect() == printed);
+
+    Part().pageImages[1].path = "other.tif"; // as in another score
+    PasteBars(true, false, 0);
+    EXPECT_FALSE(Measure(0, 0).GetRecogRect().HasPlace());
+}
+
 TEST_F(ClipboardTest, AStaffTakesAnExistingInstrumentWhenTheTableIsFull)
 {
     while (score.instrumentTable.AddEntry() >= 0) {

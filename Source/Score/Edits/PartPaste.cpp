@@ -15,6 +15,8 @@
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/MeasureOperations.h"
+#include "Score/PageImageList.h"
 #include "Score/Part.h"
 #include "Score/PlayOrder.h"
 #include "Score/System.h"
@@ -392,6 +394,18 @@ private:
             measure->CopySettingsTo(transaction, *to.GetMeasure(measure->GetStaffIndex()), false, true);
     }
 
+    /// Bars that only change places in their score still belong to the page from which they were read.
+    void KeepPlaceOnScan(const CMeasure& from, CMeasure& to)
+    {
+        const RecogRect& place = from.GetRecogRect();
+        const PageImageList& own = source.GetPart().pageImages;
+        const PageImageList& there = target.GetPart().pageImages;
+        const auto page = static_cast<size_t>(place.page);
+        if (place.HasPlace() && page < std::min(own.size(), there.size()) && own[page].path == there[page].path &&
+            own[page].page == there[page].page)
+            transaction.Run<COpMeasureRecogRect>(to, place);
+    }
+
     void PasteBar(CSystem& from, int index)
     {
         const bool isNew = options.insertBars || index >= target.GetSystemCount();
@@ -411,9 +425,12 @@ private:
             if (options.replaceContent && (getsMusic || context.copiesWholeBars))
                 measure->DeleteMusicWithUndo(transaction);
         }
-        for (const auto& [fromStaff, toStaff] : staves)
-            from.GetMeasure(fromStaff->GetIndex())
-                ->PasteInto(transaction, *to.GetMeasure(toStaff->GetIndex()), 0, context);
+        for (const auto& [fromStaff, toStaff] : staves) {
+            CMeasure& measure = *from.GetMeasure(fromStaff->GetIndex());
+            measure.PasteInto(transaction, *to.GetMeasure(toStaff->GetIndex()), 0, context);
+            if (isNew)
+                KeepPlaceOnScan(measure, *to.GetMeasure(toStaff->GetIndex()));
+        }
 
         if (isNew)
             TakeLayoutFrom(to.GetNextSystem() != nullptr ? *to.GetNextSystem() : *to.GetPrevSystem(), to);
