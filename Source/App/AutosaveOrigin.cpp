@@ -37,6 +37,7 @@ void AutosaveOrigin::Write(CEnfOutStream& score) const
     score.WriteString(path);
     score.WriteString(title);
     score.Write<bool>(isProposed);
+    score.WriteString(playersTitle);
     score.EndRecord();
 }
 
@@ -54,7 +55,8 @@ AutosaveOrigin AutosaveOrigin::Read(const CString& autosavePath)
     if (stream.BeginRecord(head)) {
         origin.path = stream.ReadString();
         origin.title = stream.ReadString();
-        origin.isProposed = stream.Read<bool>(); // earlier versions end here, which reads as false
+        origin.isProposed = stream.Read<bool>(); // earlier versions end before this or the next one
+        origin.playersTitle = stream.ReadString();
     }
     return origin;
 }

@@ -13,6 +13,7 @@ struct AutosaveOrigin
     CString path; ///< Of the document's own file; empty when it has never been saved.
     CString title;
     bool isProposed = false; ///< The path is only where it may be saved: no such file was there.
+    CString playersTitle;    ///< Proposed for the file of a part.
 
     void Write(CEnfOutStream& score) const;
     static AutosaveOrigin Read(const CString& autosavePath); ///< Empty when the file does not tell.

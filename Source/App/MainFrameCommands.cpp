@@ -73,8 +73,10 @@ void CMainFrame::OnTaskWindow() { CTaskDlg().RunModal(); }
 
 void CMainFrame::OnFocusToolSearch()
 {
-    if (shownStatusBar)
-        shownStatusBar->FocusSearch();
+    if (!shownStatusBar)
+        return;
+    activateWindow(); // The mixer or a palette may have the keys.
+    shownStatusBar->FocusSearch();
 }
 
 // Questions at the start

@@ -194,6 +194,7 @@ ScoreLoadResult CVexmora4Doc::Retrieve(const CString& autosavePath)
     };
     if (!LoadEnf(autosavePath, load))
         return result;
+    playersTitle = retrievedFrom.playersTitle;
     if (!retrievedFrom.title.IsEmpty())
         SetTitle(QObject::tr("%1 (retrieved)").arg(retrievedFrom.title.ToQString()));
     SetModified(true);
@@ -204,7 +205,7 @@ AutosaveOrigin CVexmora4Doc::GetOrigin() const
 {
     if (isRetrieved && path.IsEmpty())
         return retrievedFrom;
-    return {path, title, saveAsPending && !QFileInfo::exists(path.ToQString())};
+    return {path, title, saveAsPending && !QFileInfo::exists(path.ToQString()), playersTitle};
 }
 
 bool CVexmora4Doc::InitAsCopy(const CVexmora4Doc& source, const CPart* onlyPart)

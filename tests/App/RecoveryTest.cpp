@@ -2,6 +2,7 @@
 #include "App/AutosaveFile.h"
 #include "App/FullDisk.h"
 #include "App/ProgramTest.h"
+#include "App/VexmoraMultiDocTemplate.h"
 #include "Framework/IO/Folders.h"
 #include "Framework/IO/MirrorFile.h"
 #include "IO/MusicXmlComposer.h"
@@ -154,6 +155,26 @@ TEST_F(Recovery, AnOriginalThatIsMissingIsNamedUnlessItNeverWas)
         EXPECT_EQ(ActiveDocument()->DefaultSaveName(), PathOf(isNamed ? "a" : "imported"));
         app.reset();
     }
+}
+
+TEST_F(Recovery, APlayersPartKeepsTheNameThatWasProposed)
+{
+    const auto takePartAndDie = [&] {
+        Start();
+        CVexmora4Doc& source = *Open(MakeFile("song.xml", QByteArray::fromStdString(compose::Song())));
+        source.GetScore().title = "Quartet in D";
+        auto& scores = static_cast<CVexmoraMultiDocTemplate&>(*app->GetTemplateByMask(window_kind::Score));
+        auto& part = static_cast<CVexmora4Doc&>(*scores.OpenCopyOfDocument(source, nullptr));
+        part.NameAfterPlayer("Andante");
+        SetTempo(part, 61);
+        part.GetAutosave().Save();
+        WaitForAutosaves();
+        std::raise(SIGKILL);
+    };
+    EXPECT_EXIT(takePartAndDie(), testing::KilledBySignal(SIGKILL), "");
+    replies = {Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::No)};
+    RunUntilAnswered();
+    EXPECT_THAT(ActiveDocument()->DefaultSaveName().ToStdString(), testing::HasSubstr("/Andante - "));
 }
 
 TEST_F(Recovery, ASavedScoreIsNotOfferedAgain)

@@ -262,6 +262,8 @@ TEST_F(MidiFilesTest, AMetreBeginsAtTheNearestBarline)
 TEST_F(MidiFilesTest, BrokenFilesEndWithAMessageOrShorter)
 {
     const auto withNote = [] { return MidiComposer().Track().Note(0, 10, 60); };
+    MidiBytes halfCopied = withNote().Finish();
+    halfCopied.resize(halfCopied.size() - 4); // The end of its track is lost, but no event is cut in two.
     const struct
     {
         const char* name;
@@ -277,6 +279,7 @@ TEST_F(MidiFilesTest, BrokenFilesEndWithAMessageOrShorter)
         {"delta 2^31", withNote().Note(int64_t{1} << 31, 1, 60).Finish(), 316, true},
         {"beyond the last bar", withNote().At(0, {0x90, 70, 1}).Note(480 * MostBars, 1, 60).Finish(), 316, true},
         {"text of 2^31", withNote().At(20, {0xFF, 1, 0x88, 0x80, 0x80, 0x80, 0}).Finish(), 312, false},
+        {"half copied", halfCopied, 312, false},
         {"short tempo", withNote().At(20, {0xFF, 0x51, 1, 7}).Finish(), 313, false},
         {"no status", MidiComposer().Track().At(0, {60, 60}).Finish(), 311, false},
         {"real-time status", withNote().At(20, {0xF8}).Finish(), 311, false},

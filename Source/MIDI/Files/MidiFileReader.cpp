@@ -106,6 +106,7 @@ struct TrackState
     int runningStatus = 0;
     int channel = -1;          ///< Of its last channel event or channel prefix.
     std::vector<size_t> notes; ///< All that it has begun, by their places in the list of events.
+    bool isCut = false;        ///< The file ends before the track should.
 };
 
 struct ReadEvent
@@ -261,7 +262,7 @@ void FileParser::FindTracks(int count)
         else {
             track = &midi.GetPart(0)->AppendTrack();
         }
-        tracks.push_back({track, start, file.GetPosition(), 0, 0, 0, -1, {}});
+        tracks.push_back({track, start, file.GetPosition(), 0, 0, 0, -1, {}, file.GetPosition() < start + length});
         if (fixedTempo != 0 && fixedTempo != CMidiTempo::DefaultMicroseconds && track->IsSpecial())
             Add(tracks.back(), std::make_unique<CMidiTempo>(midi.NextObjectId(), fixedTempo));
     }
@@ -281,8 +282,11 @@ void FileParser::MergeTracks()
         TrackState& state = *std::get<TrackState*>(waiting.top());
         waiting.pop();
         file.SetPosition(state.position);
-        if (ReadNextEvent(state) && ReadDelta(state))
+        const bool goesOn = ReadNextEvent(state);
+        if (goesOn && ReadDelta(state))
             waiting.emplace(state.nextTime, turn, &state);
+        else if (goesOn && state.isCut) // A wrong length is no harm where the track has its end.
+            throw ReadError{UnexpectedEnd};
         else
             EndTrack(state);
     }
