@@ -1481,6 +1481,19 @@ TEST_F(ImportedPages, TheNameOfAMovementStandsOverItsTempoAndOtherWordsUnderIt)
     }
 }
 
+TEST_F(ImportedPages, ATempoKeepsOffTheMetreAndTheBarlinesOfASingleLine)
+{
+    const Text tempo = Tag("direction placement='above'", Tag("direction-type", Tag("words", "Allegro")));
+    const Text rest = Tag("note", Tag("rest measure='yes'") + Tag("duration", 4));
+    const Text oneLine = Tag("clef", Tag("sign", "percussion")) + Tag("staff-details", Tag("staff-lines", 1));
+    Import({Start(1, Time("4", 4), oneLine) + tempo + rest, rest, rest});
+    const CMeasure& measure = *Part().GetSystemManager().GetSystem(0)->GetMeasure(0);
+    auto* mark = dynamic_cast<CMeasureSimplePosChunk*>(measure.FindChunkByTag(tags::TempoSymbol));
+    ASSERT_NE(mark, nullptr);
+    ASSERT_EQ(measure.GetLineCount(), 1);
+    EXPECT_GT(StaffSign(*mark).GetExtent().bottom, ExtentOfLines(measure).top + Steps(4));
+}
+
 TEST_F(ImportedPages, NamesAmongTheMusicKeepOffTheStaff)
 {
     const auto words = [](const Text& text) {

@@ -80,6 +80,17 @@ void AddDots(StaffObstacles& obstacles, const CMeasure& measure, const CStemChun
     }
 }
 
+/// On a staff of few lines, barlines and signatures are as high as on any other one.
+void AddEdges(StaffObstacles& obstacles, const CMeasure& measure)
+{
+    constexpr int32_t Half = Steps(4);
+    const Extent lines = ExtentOfLines(measure);
+    const int32_t middle = (lines.top + lines.bottom) / 2;
+    const Extent extent = {middle + Half, middle - Half};
+    obstacles.Add(measure, measure.PositionOfX(0), 0, extent);
+    obstacles.Add(measure, MeasureWidth, MeasureWidth, extent);
+}
+
 /// A clef within the line reaches beyond its staff.
 void AddClefs(StaffObstacles& obstacles, const CMeasure& measure)
 {
@@ -623,6 +634,7 @@ void AddNotes(StaffObstacles& obstacles, const CMeasure& measure, const SymbolSi
     };
     if (!measure.HoldsOnlyVerticalEvents())
         AddClefs(obstacles, measure);
+    AddEdges(obstacles, measure);
     ForEachGuest(measure, add);
     const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
     obstacles.Reserve(measure, events.size() + 2); // and some accidentals
