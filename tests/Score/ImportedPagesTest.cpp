@@ -36,6 +36,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
+#include "Score/Layout/Endings.h"
 #include "Score/Layout/Fermatas.h"
 #include "Score/Layout/Fingerings.h"
 #include "Score/Layout/FirstLayout.h"
@@ -43,6 +44,7 @@
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Layout/SlurShape.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffSign.h"
@@ -1492,6 +1494,26 @@ TEST_F(ImportedPages, ATempoKeepsOffTheMetreAndTheBarlinesOfASingleLine)
     ASSERT_NE(mark, nullptr);
     ASSERT_EQ(measure.GetLineCount(), 1);
     EXPECT_GT(StaffSign(*mark).GetExtent().bottom, ExtentOfLines(measure).top + Steps(4));
+}
+
+TEST_F(ImportedPages, AFineThatTheUserHasMovedStillMakesWayForTheBracketOfAnEnding)
+{
+    const Text bar = Note("C5", 4, "whole");
+    const Text fine = Tag("direction", Tag("direction-type", Tag("words", "Fine")) + Tag("sound fine='yes'"));
+    Import({Start(1, Time("4", 4)) + bar, bar + fine, bar});
+    CSystemManager& bars = Part().GetSystemManager();
+    CBarlineChunk& barline = *bars.GetSystem(1)->GetEndBarline();
+    ASSERT_EQ(barline.GetJumps().size(), 1u);
+    CJumpChunk& jump = *barline.GetJumps().front();
+    jump.SetPlace(jump.GetPitch() + Steps(3), jump.GetXOffset());
+    CEditTransaction& edit = document.GetTransaction();
+    const EditLevel step(edit, undo::InsertEnding);
+    LayoutRenewal signs(Part());
+    bars.GetSystem(1)->GetStartBarline()->SetEndingNumbersWithUndo(edit, 1);
+    barline.SetEndingClosedWithUndo(edit, true);
+    signs.RunNearby(edit);
+    const StaffLine& line = *Part().CollectLines().front()->FirstStaff();
+    EXPECT_GE(ExtentOfSign(tags::Jump, jump.GetPitch()).bottom, FindFinalFootOfEndings(line) + HeightOfEnding);
 }
 
 TEST_F(ImportedPages, NamesAmongTheMusicKeepOffTheStaff)

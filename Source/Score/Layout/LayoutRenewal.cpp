@@ -243,6 +243,8 @@ typename Setting::Value GiveWay(const typename ValueTable<Setting>::Row& own,
                        : outwards * FindReach(outwards * own.value, outwards * neededBefore, outwards * neededNow);
         }
     }
+    if constexpr (std::is_same_v<Setting, JumpPositionSetting>) // They all stand over the staff.
+        return {FindReach(own.value.first, neededBefore.first, neededNow.first), own.value.second};
     if constexpr (std::is_same_v<Setting, ArcPointSetting>) {
         const bool below = FirstPointOf(own)[CSlurChunkData::FirstControl].value.y < 0;
         const bool isNeededBelow = own.object->GetPoints()[CSlurChunkData::FirstControl].y < 0;
