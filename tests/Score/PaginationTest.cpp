@@ -880,6 +880,26 @@ TEST_F(PaginationTest, SignsThatStandALittleBesideTheirNotesStayThereWhateverWid
     }
 }
 
+TEST_F(PaginationTest, NoLineIsAloneOnTheLastPageWhenChosenLinesGetAnotherSize)
+{
+    for (int barCount = 16; barCount <= 32; barCount += 2) {
+        BuildPart(1, barCount);
+        for (int bar = 0; bar < barCount; ++bar) {
+            for (int beat = 0; beat < 4; ++beat) // The lines can't move together.
+                AddNote(Measure(0, bar), 4000 + beat * 7000, duration::Quarter, beat % 2 == 0 ? -8 : 16);
+        }
+        LayOutNewMusic(building, Part());
+        PageRefill(building, Part()).SetBarsPerLine(0, barCount - 1, 2);
+        Paginate();
+        for (const int percent : {80, 115, 140}) {
+            score.ScaleWithUndo(building, percent);
+            Paginate();
+            EXPECT_TRUE(Part().GetPages().size() == 1 || Part().LastPage()->GetLines().size() > 1) << Breaks();
+        }
+        score.DeletePartWithUndo(Part(), building);
+    }
+}
+
 TEST_F(PaginationTest, ATablatureInAPartIsLargerThanTheOtherStaves)
 {
     constexpr int32_t StaffSpaceOfPart = 457;

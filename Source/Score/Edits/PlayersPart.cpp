@@ -641,6 +641,35 @@ void CloseUpLines(CEditTransaction& transaction, CPart& part)
     LetMovementsFollow(transaction, part);
 }
 
+/// The line before one that stays alone on the last page goes there, too, and the others share its room.
+static void GiveLastLineCompany(CEditTransaction& transaction, CPart& part)
+{
+    constexpr size_t FewestLines = 4; // of the page that it leaves
+    constexpr double Filled = 0.75;   // of its height
+    const auto& pages = part.GetPages();
+    if (pages.size() < 2 || pages.back()->GetLines().size() != 1)
+        return;
+    const ScorePage& page = *pages[pages.size() - 2];
+    const auto& lines = page.GetLines();
+    if (lines.size() < FewestLines || pages.back()->GetLines().front()->FirstBar().HasForcedBreak() ||
+        lines.back()->FirstBar().HasForcedBreak())
+        return;
+    const int32_t room = page.GetContentHeight() - page.GetHeaderHeight() - page.GetUsedHeight() +
+                         static_cast<int32_t>(Filled * lines.back()->GetHeight());
+    std::vector<std::pair<CSystem*, int32_t>> gaps;
+    for (size_t i = 1; i + 1 < lines.size(); ++i)
+        gaps.emplace_back(&lines[i]->FirstBar(), lines[i]->GetSpaceBeforeLine());
+    const auto widen = [&](int32_t by) {
+        for (const auto& [bar, gap] : gaps)
+            bar->SetParamWithUndo(transaction, CSystem::TopOffset, gap + by);
+        part.Relayout();
+    };
+    const size_t pageCount = pages.size();
+    widen(std::max(room, 0) / static_cast<int32_t>(gaps.size()));
+    if (part.GetPages().size() != pageCount || part.GetPages().back()->GetLines().size() != 2)
+        widen(0);
+}
+
 void SaveLastPage(CEditTransaction& transaction, CPart& part)
 {
     constexpr size_t FewLines = 2, LeastPart = 3; // of a page that holds many lines, or few
@@ -691,6 +720,7 @@ void SaveLastPage(CEditTransaction& transaction, CPart& part)
     usual.Restore();
     now.MakeUndoable(transaction);
     part.Relayout();
+    GiveLastLineCompany(transaction, part);
 }
 
 void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar, int barCount)
