@@ -650,6 +650,7 @@ TEST_F(ScoreStructure, WhatStandsBesideTheTitleStaysThereInAPart)
     CEditTransaction& edit = sources[0]->GetTransaction();
     CPart& part = source.GetPart();
     part.showTitle = part.showComposer = true;
+    part.titleOffset = -700;                                     // as with a subtitle
     source.GetFirstSystem()->SetParam(CSystem::TopOffset, 4400); // as after a cut
     part.Relayout();
     const StaffLine& staffLine = *part.CollectLines().front()->FirstStaff();
@@ -664,7 +665,9 @@ TEST_F(ScoreStructure, WhatStandsBesideTheTitleStaysThereInAPart)
 
     Read();
     Remove(Layout::Parts, {1});
-    const std::vector<PlacedText> after = FindHead(*Build().GetPart().FirstPage());
+    const CPart& flute = Build().GetPart();
+    EXPECT_EQ(flute.titleOffset, part.titleOffset);
+    const std::vector<PlacedText> after = FindHead(*flute.FirstPage());
     ASSERT_EQ(after.size(), 1u);
     constexpr int32_t Tolerance = 100;
     EXPECT_NEAR(after[0].box.left, before[0].box.left, Tolerance);

@@ -242,6 +242,10 @@ public:
         part.name = record.name;
         part.showTitle = record.model != nullptr && record.model->showTitle;
         part.showComposer = record.model != nullptr && record.model->showComposer;
+        if (record.model != nullptr) { // What stands under them is put back, too.
+            part.titleOffset = record.model->titleOffset;
+            part.composerOffset = record.model->composerOffset;
+        }
         PlanPieces(record);
         if (!pieces.empty())
             part.pageSetup = pieces.front().source->GetPart().pageSetup;
