@@ -196,6 +196,19 @@ TEST_F(TypingTest, KeysMoveAmongSyllablesAndVerses)
     EXPECT_EQ(Verse(0) + "|" + Verse(1) + "|" + Verse(2), "A___men! .|new ...|two --..");
 }
 
+TEST_F(TypingTest, TheLineOfAHeldWordGoesWithTheWord)
+{
+    BeginLyrics();
+    Type("A_men ");
+    PressKey(Qt::Key_Escape);
+    ASSERT_EQ(Verse(0), "A___men .");
+    BeginLyrics();
+    PressKey(Qt::Key_End);
+    PressKey(Qt::Key_Backspace);
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0), "..men .");
+}
+
 TEST_F(TypingTest, BehindTheLastNoteTheKeysStillKnowTheVerse)
 {
     const CVerticalEventChunk& last = Event(0, 2, 1);

@@ -413,6 +413,20 @@ void ScoreTyping::StoreText(CTextChunk& chunk, const TextData& text)
     ChangeTextInPlace(transaction, chunk, text, context.GetDrawContext());
 }
 
+/// The notes on which a deleted word was held show no line for it any more.
+static void DeleteExtenderBehind(CEditTransaction& transaction, const CVerticalEventChunk& event, int verse)
+{
+    const CString extender(LyricSyllable::Extender, 1);
+    for (CVerticalEventChunk* next = event.NextVerticalEvent(false, true); next != nullptr;
+         next = next->NextVerticalEvent(false, true)) {
+        const LyricSyllable syllable = next->GetLyric(verse);
+        if (syllable.text == extender)
+            next->SetLyricWithUndo(transaction, verse, {});
+        else if (!syllable.IsEmpty())
+            return;
+    }
+}
+
 void ScoreTyping::StoreSyllable(CVerticalEventChunk& event, const CString& text)
 {
     const LyricSyllable old = event.GetLyric(typed.verse);
@@ -426,6 +440,8 @@ void ScoreTyping::StoreSyllable(CVerticalEventChunk& event, const CString& text)
     const bool arePrintedClosely = event.GetMeasure()->GetStaff().GetPart().pageSetup.FollowsScan() &&
                                    HasCrowdedLyrics(*event.GetMeasure(), typed.verse);
     event.SetLyricTextWithUndo(transaction, typed.verse, text, typed.separator);
+    if (text.IsEmpty())
+        DeleteExtenderBehind(transaction, event, typed.verse);
     if (!arePrintedClosely && HasCrowdedLyrics(*event.GetMeasure(), typed.verse))
         AutoSpace(transaction, event.GetMeasure()->GetSystem());
     if (renewal)
