@@ -190,7 +190,7 @@ public:
     const std::vector<LineResult>& TextLines() const; ///< none without that engine
     void ReadText();
     bool OverlapsText(const XYWHRect& box) const;         ///< a glyph beside the staves that lies in a line of text
-    bool IsLineOfTitle(const LineResult& line) const;     ///< of several words high above the first staff
+    bool IsLineOfTitle(const LineResult& line) const;     ///< several words high above the first staff, or "Op. 1"
     bool LiesInWord(const CRect& glyph) const;            ///< as one letter of several
     bool LiesInChordName(const CRect& glyph) const;       ///< as a part of it
     bool LiesInTextBesideStaff(const CRect& glyph) const; ///< as one letter or digit of several

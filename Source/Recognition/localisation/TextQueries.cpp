@@ -364,11 +364,15 @@ bool CLocMgrSet::IsLineOfTitle(const LineResult& line) const
         return false;
     const StaveParams& first = StaffData(0).context;
     const CRect box = BoundsOfLine(line);
+    const int distance = first.LinesAt(box.Center().x).Top() - box.bottom;
     const auto isWord = [](const SymbolResult& word) {
         return CountLettersWithAccented(word.Recognized) >= ShortestKnownWord;
     };
-    return first.LinesAt(box.Center().x).Top() - box.bottom > LeastDistance * first.Space() &&
-           std::count_if(line.begin(), line.end(), isWord) > 1;
+    CString text;
+    for (const SymbolResult& word : line)
+        text += (text.IsEmpty() ? "" : " ") + word.Recognized;
+    return (distance > LeastDistance * first.Space() && std::count_if(line.begin(), line.end(), isWord) > 1) ||
+           (distance > first.Space() && IsNumberOfWork(text));
 }
 
 void CLocMgrSet::DropDynamicsInWords()

@@ -277,6 +277,12 @@ CString FindShortDirection(const CString& phrase)
     return {};
 }
 
+bool IsNumberOfWork(const CString& text)
+{
+    static const std::regex CatalogueAndNumber("[A-Za-z]{1,4}\\. ?[1-9][0-9]{0,3}\\b.*");
+    return std::regex_match(text.ToStdString(), CatalogueAndNumber);
+}
+
 bool IsRomanNumberWithPoint(const CString& text)
 {
     const std::string_view read(text);

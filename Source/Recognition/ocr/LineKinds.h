@@ -48,6 +48,7 @@ bool IsCopyright(const CString& text);
 bool HasWord(const CString& text);
 /// Such a direction as it is printed, also when its points and blanks were misread; empty for any other text.
 CString FindShortDirection(const CString& phrase);
+bool IsNumberOfWork(const CString& text);         ///< such as "Op.1 No.5" or "K. 155"
 bool IsRomanNumberWithPoint(const CString& text); ///< as movements have one: "II."
 bool IsShortDirection(const CString& line);       ///< such as "R.H." or "No. 5", alone or among other words
 

@@ -65,6 +65,14 @@ void ReadCopyrightSigns(LineResult& words)
             words[i].Recognized = "©", words[i].SureLetters = "!!";
 }
 
+/// The 1 of "Op.1" is a bare stroke.
+void ReadNumberOfWork(CString& word)
+{
+    const CString number = word.Left(word.GetLength() - 1) + "1";
+    if (word.Right(1).FindAnyOf("lI") == 0 && IsNumberOfWork(number))
+        word = number;
+}
+
 /// What stands in brackets above a trill. The engines make letters of such heavy digits.
 bool AreFingersOfTrill(const CLocMgrSet& symbols, const SymbolResult& word)
 {
@@ -111,6 +119,7 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
         CutOffDynamics(words);
         for (size_t i = 0; i < words.size(); ++i) {
             SimplifyTypography(words[i].Recognized);
+            ReadNumberOfWork(words[i].Recognized);
             ReadLoneStroke(words, i);
         }
     }
@@ -283,8 +292,9 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
             phrase.text = phrase.marked = direction;
         // Among chords, a letter and a digit are a chord that has no form here, or one that has lost its start.
         const bool isText = isCopyright || areGermanChords || !direction.IsEmpty() || HasWord(phrase.text) ||
-                            IsNumberOfMovement(phrase) || IsOtherNumber(phrase) || IsLargeLetter(phrase) ||
-                            (isSung && CountLetters(phrase.text) > 0) ||
+                            IsNumberOfMovement(phrase) || IsOtherNumber(phrase) ||
+                            (IsNumberOfWork(phrase.text) && symbols.IsLineOfTitle(line.words)) ||
+                            IsLargeLetter(phrase) || (isSung && CountLetters(phrase.text) > 0) ||
                             (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
                              (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0)) ||
                             (amongChords && phrase.text[0] == '?' && phrase.text.FindAnyOf("ABCDEFG") == 1);

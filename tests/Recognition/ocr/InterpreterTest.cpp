@@ -935,6 +935,14 @@ TEST_F(Interpreter, FiguresOfABassAreTextsAtTheirNotes)
     EXPECT_THAT(Interpret().texts, ElementsAre("2.1 6", "2.1 9 8", "2.1 6/5", "2.2 7", "2.2 5"));
 }
 
+TEST_F(Interpreter, TheNumberOfAWorkAboveTheMusicIsText)
+{
+    Print(20, "Op.l No.5");
+    Print(60, "K.155");
+    Print(340, "K.155"); // below the staff
+    EXPECT_THAT(Interpret().texts, testing::UnorderedElementsAre("1.1 Op.1 No.5", "1.1 K.155"));
+}
+
 TEST_F(Interpreter, ANumberThatCountsNoBarIsText)
 {
     Print(150, "17 | 54 57 | | | 18");
