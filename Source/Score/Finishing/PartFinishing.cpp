@@ -10,6 +10,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/ScorePass.h"
@@ -145,6 +146,7 @@ public:
         SettleDottedBarlines(transaction, manager);
         progress.PushProgressRange(manager.GetStaffCount());
         for (const auto& staff : manager.GetStaves()) {
+            MakeSlursOfTiesToOtherPitches(*staff);
             RebindTies(*staff);
             staff->RefreshTrillsAndTuplets(transaction);
             SettleDoubtfulTuplets(*staff);
@@ -364,6 +366,29 @@ private:
         number(*manager.GetFirstSystem()->GetStartBarline());
         for (const auto& bar : manager.GetSystems())
             number(*bar->GetEndBarline());
+    }
+
+    /// While a page is read the clefs of most bars aren't known, and with them what the key makes of a note. A note
+    /// that has got another accidental since is struck anew: what joins the two is a slur.
+    void MakeSlursOfTiesToOtherPitches(CStaff& staff)
+    {
+        std::vector<CTieChunkData*> slurs;
+        for (const auto& spanner : staff.GetSpanners()) {
+            auto* tie = dynamic_cast<CTieChunkData*>(spanner.get());
+            const auto* start = tie == nullptr ? nullptr : dynamic_cast<const CNoteChunk*>(tie->GetStartNote());
+            const auto* end = tie == nullptr ? nullptr : dynamic_cast<const CNoteChunk*>(tie->GetEndNote());
+            if (start != nullptr && end != nullptr && !start->KeepsPitchInto(*end))
+                slurs.push_back(tie);
+        }
+        for (CTieChunkData* tie : slurs) {
+            const CVerticalEventChunk& start = *tie->GetStartNote()->GetVerticalEvent();
+            const CVerticalEventChunk& end = *tie->GetEndNote()->GetVerticalEvent();
+            const bool below = tie->IsBelow();
+            staff.RemoveLongChunkData(*tie);
+            CreateSlur(transaction, {start.GetMeasure(), start.GetPosition() - 1},
+                       {end.GetMeasure(), end.GetPosition() + 1})
+                .PlaceSlur(transaction, below);
+        }
     }
 
     /// A tie at the end or the start of a line has only one note so far.

@@ -724,6 +724,22 @@ TEST_F(ScoreBuilder, ALowNoteIsTiedUnderAVoiceWhoseStemsPointTheSameWay)
     EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("clef 59~/3 72/5 72/5", "59/3", ""));
 }
 
+TEST_F(ScoreBuilder, AnArcToANaturalIsASlurAlsoWhereOnlyTheClefOfTheLineTellsThePitch)
+{
+    const std::string symbols = "clef 0 110 170 165 310 " + std::to_string(ClefCode::Bass) +
+                                "\n key 0 170 170 230 250 2\n note 0 300 210 325 230 2 0 0\n barline 0 600 0 0 0 1\n"
+                                "note 0 700 210 725 230 2 0 0\n barline 0 900 0 0 0 1\n note 0 1000 210 1025 230 2 0 " +
+                                std::to_string(CNoteChunk::Natural) +
+                                "\n barline 0 1300 0 0 0 1\n tie 0 728 235 998 250";
+    AddPage({{200}}, symbols.c_str());
+    const CStaff& staff = *Finish().GetStaff(0);
+    constexpr int FSharp = 54;
+    EXPECT_EQ(staff.GetMeasure(1)->CollectVerticalEvents()[0]->CollectNotes()[0]->GetMidiKey(), FSharp);
+    EXPECT_EQ(staff.GetMeasure(2)->CollectVerticalEvents()[0]->CollectNotes()[0]->GetMidiKey(), FSharp - 1);
+    ASSERT_EQ(staff.GetSpanners().size(), 1u);
+    EXPECT_EQ(staff.GetSpanners().front()->tag, tags::Slur);
+}
+
 TEST_F(ScoreBuilder, ATieOutlivesASpeckThatPassedForARest)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n time 0 180 200 220 280 4 4\n rest 0 420 225 430 235 3\n"
