@@ -391,14 +391,16 @@ public:
         // A C clef begins with a thick and a thin one, like the sign that opens a repeat. Neither kind ends with one.
         const bool isTreble = ClefCode::IsGClef(kind);
         return HasStroke(box.right - quarter, box.right + (isTreble ? space / 3 : 0), UsualStem) ||
-               (isTreble && HasStroke(beforeClef, box.left + quarter, ShortStem));
+               (isTreble && (HasStroke(beforeClef, box.left + quarter, ShortStem) ||
+                             HasStroke(box.left, box.right, StemOfWideChord)));
     }
 
     /// A half third with its sharp and dots looks like a treble clef, but few of those have so long a stroke.
     bool MayBeOfThird() const { return HasStroke(box.left, box.right, LongStem); }
 
 private:
-    static constexpr int ShortStem = 6, UsualStem = 7, LongStem = 8; // half spaces
+    /// In half spaces. The stroke of a treble clef slants, and so is never as long in one column as the last of these.
+    static constexpr int ShortStem = 6, UsualStem = 7, LongStem = 8, StemOfWideChord = 11;
 
     /// In the middle row of the clef.
     bool HasStroke(int first, int end, int halfSpaces) const
