@@ -189,11 +189,12 @@ public:
     CTextOcr* textEngine = nullptr;                   ///< has read the text of the page, while its passes run
     const std::vector<LineResult>& TextLines() const; ///< none without that engine
     void ReadText();
-    bool OverlapsText(const XYWHRect& box) const;         ///< a glyph beside the staves that lies in a line of text
-    bool IsLineOfTitle(const LineResult& line) const;     ///< several words high above the first staff, or "Op. 1"
-    bool LiesInWord(const CRect& glyph) const;            ///< as one letter of several
-    bool LiesInChordName(const CRect& glyph) const;       ///< as a part of it
-    bool LiesInTextBesideStaff(const CRect& glyph) const; ///< as one letter or digit of several
+    bool OverlapsText(const XYWHRect& box) const; ///< a glyph beside the staves that lies in a line of text
+    bool IsLineOfTitle(const LineResult& line,
+                       bool countsSmallWords = false) const; ///< several words high above the first staff, or "Op. 1"
+    bool LiesInWord(const CRect& glyph) const;               ///< as one letter of several
+    bool LiesInChordName(const CRect& glyph) const;          ///< as a part of it
+    bool LiesInTextBesideStaff(const CRect& glyph) const;    ///< as one letter or digit of several
     bool LiesInSungWord(CPoint point) const;
     bool NamesBassButtons(const LineResult& line) const; ///< those of an accordion, under a staff
     void DropAccentsOnBows();                            ///< An up-bow of the next staff looks like an accent below.

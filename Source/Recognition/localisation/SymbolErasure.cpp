@@ -162,7 +162,7 @@ void CLocMgrSet::AddFingerings()
     const auto isInTitle = [&](const CRect& digit) { // the letter of "Waltz in A Minor"
         return std::any_of(TextLines().begin(), TextLines().end(), [&](const LineResult& line) {
             const auto isThere = [&](const SymbolResult& word) { return RectsOverlap(word.rect, digit); };
-            return std::any_of(line.begin(), line.end(), isThere) && IsLineOfTitle(line);
+            return std::any_of(line.begin(), line.end(), isThere) && IsLineOfTitle(line, true);
         });
     };
     for (const SingleDigitList::Digit& digit : singleDigits.Digits()) {

@@ -357,7 +357,7 @@ void CLocMgrSet::DropMarksInText()
                     stem.marks &= ~(1U << mark), stem.UpdateBoundRect();
 }
 
-bool CLocMgrSet::IsLineOfTitle(const LineResult& line) const
+bool CLocMgrSet::IsLineOfTitle(const LineResult& line, bool countsSmallWords) const
 {
     constexpr int LeastDistance = 5; // spaces
     if (StaffCount() == 0)
@@ -368,11 +368,17 @@ bool CLocMgrSet::IsLineOfTitle(const LineResult& line) const
     const auto isWord = [](const SymbolResult& word) {
         return CountLettersWithAccented(word.Recognized) >= ShortestKnownWord;
     };
+    const auto isSmallWord = [](const SymbolResult& word) { // as in "Minuet in G"
+        return CountLettersWithAccented(word.Recognized) == 2 && IsKnownWord(word.Recognized) &&
+               LookupExpression(word.Recognized) == nullptr;
+    };
+    const auto words = std::count_if(line.begin(), line.end(), isWord);
+    const bool areWords =
+        words > 1 || (countsSmallWords && words == 1 && std::any_of(line.begin(), line.end(), isSmallWord));
     CString text;
     for (const SymbolResult& word : line)
         text += (text.IsEmpty() ? "" : " ") + word.Recognized;
-    return (distance > LeastDistance * first.Space() && std::count_if(line.begin(), line.end(), isWord) > 1) ||
-           (distance > first.Space() && IsNumberOfWork(text));
+    return (distance > LeastDistance * first.Space() && areWords) || (distance > first.Space() && IsNumberOfWork(text));
 }
 
 void CLocMgrSet::DropDynamicsInWords()

@@ -477,21 +477,24 @@ TEST(Marks, LettersInTheirOrderOverBarlinesAreRehearsalMarksWithoutFrames)
 
 TEST(Marks, ALetterAloneInATitleIsNoFinger)
 {
-    DrawnPage page(1000, 600);
-    StaffTable table;
-    table.staves = {page.Staff(50, 950, 400)};
-    CLocMgrSet set(page.Runs(), table);
-    set.SetUpStaffGeometry();
-    PageNetworks engine(page);
-    set.engine = &engine;
-    ReadingOcr reader(
-        {{Word({300, 100, 420, 130}, "Waltz"), Word({435, 100, 455, 130}, "A"), Word({470, 100, 600, 130}, "Minor")}});
-    set.textEngine = &reader;
-    for (const XYWHRect& digit : {XYWHRect{436, 101, 18, 28}, XYWHRect{500, 350, 14, 24}})
-        ASSERT_TRUE(set.singleDigits.TakeKnown(digit, 1, 0, RectFromXYWH(digit)));
-    set.AddFingerings();
-    ASSERT_EQ(set.fingerings.GetCount(), 1);
-    EXPECT_EQ(set.fingerings.GetAt(0).rect.top, 350);
+    for (const auto& [before, behind] : {std::pair("Waltz", "Minor"), std::pair("in", "Minuet")}) {
+        SCOPED_TRACE(before);
+        DrawnPage page(1000, 600);
+        StaffTable table;
+        table.staves = {page.Staff(50, 950, 400)};
+        CLocMgrSet set(page.Runs(), table);
+        set.SetUpStaffGeometry();
+        PageNetworks engine(page);
+        set.engine = &engine;
+        ReadingOcr reader({{Word({300, 100, 420, 130}, before), Word({435, 100, 455, 130}, "A"),
+                            Word({470, 100, 600, 130}, behind)}});
+        set.textEngine = &reader;
+        for (const XYWHRect& digit : {XYWHRect{436, 101, 18, 28}, XYWHRect{500, 350, 14, 24}})
+            ASSERT_TRUE(set.singleDigits.TakeKnown(digit, 1, 0, RectFromXYWH(digit)));
+        set.AddFingerings();
+        ASSERT_EQ(set.fingerings.GetCount(), 1);
+        EXPECT_EQ(set.fingerings.GetAt(0).rect.top, 350);
+    }
 }
 
 TEST(Marks, AHeavyLetterBeforeChordsOfTheSameTypeIsOneOfThem)
