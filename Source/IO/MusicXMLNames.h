@@ -30,9 +30,6 @@ struct Name
 /// Stands before the id of a part in the name of a miscellaneous field: see MusicXMLExporter::SoundsAsWritten.
 inline constexpr const char* TranspositionOfTablature = "transposition of ";
 
-/// The style of a barline that is only there to say where a repeat begins.
-inline constexpr const char* UnseenBarline = "none";
-
 inline constexpr Name NoteTypes[] = {
     {duration::Breve, "breve"},
     {duration::Whole, "whole"},

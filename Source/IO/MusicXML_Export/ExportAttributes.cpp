@@ -249,8 +249,8 @@ void MusicXMLExporter::WriteMeasureStyles(const CSystem& bar)
 /// Readers of the file would lead the repeat back to the last sign, over what has ended since.
 static bool RepeatsWithoutSignFrom(const CBarlineChunk& barline)
 {
-    return barline.GetPrecedingBar() != nullptr && DividesRepeats(barline) && !barline.OpensRepeat() &&
-           barline.GetKind() != CBarlineChunk::EndRepeat && IsRepeatedFrom(*barline.GetFollowingBar());
+    return barline.GetPrecedingBar() != nullptr && barline.GetKind() == CBarlineChunk::Final &&
+           DividesRepeats(barline) && IsRepeatedFrom(*barline.GetFollowingBar());
 }
 
 void MusicXMLExporter::WriteLeftBarline(const CBarlineChunk& barline)
@@ -258,8 +258,8 @@ void MusicXMLExporter::WriteLeftBarline(const CBarlineChunk& barline)
     const bool repeats = barline.OpensRepeat() || RepeatsWithoutSignFrom(barline);
     if (repeats || (barline.GetStartingEndings() != 0 && current.isFirst)) {
         xml.Open("barline", {{"location", "left"}});
-        if (repeats)
-            xml.WriteTextElement("bar-style", barline.OpensRepeat() ? "heavy-light" : musicxml::UnseenBarline);
+        if (barline.OpensRepeat()) // Without a style, the other one is followed, but not printed here.
+            xml.WriteTextElement("bar-style", "heavy-light");
         if (const uint32_t endings = barline.GetStartingEndings())
             WriteEnding(endings, "start");
         if (repeats)

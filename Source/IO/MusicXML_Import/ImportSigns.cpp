@@ -394,8 +394,8 @@ void MusicXMLImporter::ReadBarline(const CVXXmlElement& element)
     CBarlineChunk& barline = isLeft ? *measure.bar->GetStartBarline() : *measure.bar->GetEndBarline();
     const CVXXmlElement* repeat = element.FindChild("repeat");
     // Music that begins behind the end of another piece is repeated from there without a sign, too.
-    const bool isUnseen =
-        isLeft && element.GetChildText("bar-style") == musicxml::UnseenBarline && DividesRepeats(barline);
+    const bool isUnseen = isLeft && element.FindChild("bar-style") == nullptr &&
+                          barline.GetKind() == CBarlineChunk::Final && DividesRepeats(barline);
     if (!isUnseen)
         barline.SetParam(CBarlineChunk::KindParam,
                          CombineBarline(barline.GetKind(), element.GetChildText("bar-style"),
