@@ -88,13 +88,8 @@ TEST(BarlineSearch, ADoubleBarlineOfAPianoMayBePlainInTheLowerStaff)
     }
     for (const int x : {1089, 1686})
         page.Fill({x, 199, x + 3, 281});
-    const CRunLengthImage& image = page.Runs();
-    StaffTable table = FindSystems(image);
-    PageBarlines strokes = FindBarlines(image, table);
-    std::vector<BarlineStyle> styles;
-    for (const TypedBarline& barline : TypeSystemBarlines(table, image.Scale(), strokes.onStaves))
-        styles.push_back(barline.style);
-    EXPECT_THAT(styles, testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Double, BarlineStyle::Double));
+    EXPECT_THAT(ReadBarlines(page),
+                testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Double, BarlineStyle::Double));
 }
 
 /// A melody above a piano has a barline of its own.
