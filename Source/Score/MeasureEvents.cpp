@@ -188,8 +188,8 @@ void CMeasure::MarkVoices(const std::vector<int>& voices, bool clearOthers)
             static_cast<CVerticalEventChunk&>(*chunk).MarkVoices(voices, clearOthers);
         else if (marker != nullptr && marker->GetData() != nullptr)
             marker->GetData()->MarkIfVoiceIn(voices);
-        else
-            chunk->SetMarked(true);
+        else // MIDI events, such as the volume that the mixer has set, may be those of one voice.
+            chunk->SetMarked(chunk->GetVoice() < 0 || std::count(voices.begin(), voices.end(), chunk->GetVoice()) > 0);
     }
     if (keySignature != nullptr)
         keySignature->SetMarked(true);

@@ -1,5 +1,7 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "MIDI/MidiInstrument.h"
+#include "MIDI/MidiTypes.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -379,12 +381,27 @@ TEST_F(ScoreStructure, ALowerVoiceAloneIsAsLoudAsInItsStaff)
     choir.GetVoiceInstrument(0).SetVolume(Soft);
     choir.GetVoiceInstrument(1).SetVolume(Loud);
     choir.GetVoiceInstrument(1).SetProgramValue(Flute);
+    const auto write = [&](int voice, int volume) { // as the mixer does
+        MidiChunkData event;
+        event.voice = voice;
+        event.value2 = controller::Volume;
+        event.value3 = volume;
+        CMidiChunk::Insert(sources[0]->GetTransaction(), *choir.GetMeasure(0), tags::ControlEvent, event);
+    };
+    write(0, Soft);
+    write(1, Loud);
     Read();
     Remove(Layout::Voices, {0});
     const CSystemManager& bars = Build();
     EXPECT_EQ(ListShortScore(bars, 0), "1:66");
     const CMidiInstrument& alone = bars.GetStaff(0)->GetVoiceInstrument(0);
     EXPECT_EQ(std::pair(alone.GetProgram(), alone.GetVolume()), std::pair(Flute, Loud));
+    std::vector<std::pair<int, int>> written; // voices and volumes
+    for (const auto& chunk : bars.GetStaff(0)->GetMeasure(0)->GetChunks()) {
+        if (chunk->tag == tags::ControlEvent)
+            written.emplace_back(chunk->GetVoice(), static_cast<const CMidiChunk&>(*chunk).GetEventData().value3);
+    }
+    EXPECT_THAT(written, ElementsAre(std::pair(0, Loud)));
 }
 
 TEST_F(ScoreStructure, AVoiceTakesAlongNoSlurOfItsNeighbour)

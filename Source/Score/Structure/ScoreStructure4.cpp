@@ -3,6 +3,7 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
@@ -745,6 +746,18 @@ private:
             first.ReleaseLevels();
     }
 
+    /// What the mixer and the MIDI views have set for a voice also goes with it to the first one.
+    void MoveMidiEventsToFirstVoice(CStaff& staff, const Piece& piece)
+    {
+        for (int bar = piece.firstBar; bar < piece.firstBar + piece.GetLength(); ++bar) {
+            for (const auto& chunk : staff.GetMeasure(bar)->GetChunks()) {
+                auto* event = dynamic_cast<CMidiChunk*>(chunk.get());
+                if (event != nullptr && event->GetVoice() == piece.voices.front())
+                    event->ChangeVoice(transaction, 0);
+            }
+        }
+    }
+
     /// The name of another instrument brings that along.
     void RenameStaff(CStaff& staff, const CString& name)
     {
@@ -815,8 +828,11 @@ private:
             each->FixStartOfStaff(transaction);
             each->FillLeadingHiddenMeasures(transaction);
             for (const Piece& piece : pieces) {
-                if (piece.staff == index && HasOtherVoices(*piece.source, piece.voices))
-                    WriteAsOnlyVoice(transaction, *each, piece.firstBar, piece.GetLength());
+                if (piece.staff != index || !HasOtherVoices(*piece.source, piece.voices))
+                    continue;
+                WriteAsOnlyVoice(transaction, *each, piece.firstBar, piece.GetLength());
+                if (piece.voices.size() == 1)
+                    MoveMidiEventsToFirstVoice(*each, piece);
             }
         }
         if (!hasSource)
