@@ -1159,6 +1159,39 @@ TEST_F(MusicXml, TitlesThatWereReadFromAPageAreTitlesElsewhere)
     EXPECT_LT(scanned.find("<page-width>"), scanned.find("<credit ")) << "which has its place by that width";
 }
 
+TEST_F(MusicXml, TheTitleOfALaterPieceStandsInTheMiddleAboveItsMusic)
+{
+    const auto words = [](const char* text, int points, int x, int y) {
+        return Tag("direction placement='above'",
+                   Tag("direction-type", Tag("words font-size='" + std::to_string(points) + "' relative-x='" +
+                                                 std::to_string(x) + "' default-y='" + std::to_string(y) + "'",
+                                             text)));
+    };
+    const Text end = Tag("barline", Tag("bar-style", "light-heavy"));
+    const Text headings = words("Words: Otto", 10, -100, 90) + words("Allegro", 24, 400, 150) +
+                          words("Bert", 14, 850, 90) + words("dolce", 10, 0, 20);
+    Text file = Score({{Start(1) + Note("C4", 2, "half") + end,
+                        Tag("attributes", Time("3", 4)) + headings + Note("C6", 3, "half") + end}});
+    file.insert(file.find("<part-list"), Tag("defaults", Tag("page-layout", Tag("page-width", 1200))));
+    for (const char* when : {"read", "read again"}) {
+        ASSERT_TRUE(Import(file));
+        CSystem& bar = *Manager().GetSystem(1);
+        const int32_t width = bar.GetPart().FirstPage()->GetContentWidth();
+        std::map<CString, std::pair<int, int32_t>> places; // thirds of the page, and heights
+        for (const auto& chunk : bar.GetMeasure(0)->GetChunks()) {
+            if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
+                places[text->GetTextData().OnOneLine()] = {text->GetLinearX() * 3 / width, text->GetPitch()};
+        }
+        EXPECT_EQ(places["Words: Otto"].first, 0) << when;
+        EXPECT_EQ(places["Allegro"].first, 1) << when;
+        EXPECT_EQ(places["Bert"].first, 2) << when;
+        EXPECT_GT(places["Allegro"].second, places["Bert"].second) << when;
+        EXPECT_GT(places["Bert"].second, places["dolce"].second) << when;
+        EXPECT_FALSE(bar.GetTimeSignature()->ShowsAtSystemEnd()) << "a piece of its own";
+        file = Export();
+    }
+}
+
 TEST_F(MusicXml, AFermataOfAnUnseenRestStandsAtTheNoteThatSoundsThere)
 {
     Text rest = Note("r", 1, "quarter", Notations(Tag("fermata")), 2);

@@ -713,6 +713,25 @@ TEST_F(ScoreStructure, TheTitleOfALaterPieceStandsInTheMiddleAndItsComposerAtThe
     EXPECT_GT(starts["Bourree"], middle / 2);
     EXPECT_LT(starts["Bourree"], middle);
     EXPECT_GT(starts["Bert"], middle * 3 / 2);
+
+    // Without the first piece the page is that of the second one.
+    CScoreDocument& book = *built[0].document;
+    const auto listHeadings = [&] {
+        std::string headings = (book.GetScore().title + ", " + book.GetScore().composer).ToStdString();
+        for (const auto& chunk : bars.GetFirstSystem()->GetMeasure(0)->GetChunks())
+            headings += chunk->tag == tags::Text ? ", a text" : "";
+        return headings;
+    };
+    ASSERT_EQ(listHeadings(), "Air, Anna");
+    for (int bar = 0; bar < 4; ++bar)
+        bars.GetSystem(bar)->GetMeasure(0)->SelectMeasure();
+    {
+        const EditLevel step(book.GetTransaction(), undo::Properties);
+        bars.GetPart().DeleteSelection(book.GetTransaction());
+    }
+    EXPECT_EQ(listHeadings(), "Bourree, Bert");
+    book.GetHistory().Undo();
+    EXPECT_EQ(listHeadings(), "Air, Anna");
 }
 
 TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)

@@ -28,6 +28,7 @@
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/Instruments/InstrumentTable.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -661,6 +662,10 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
     const bool ends = IsEnd(sign);
     if (LeadsBack(sign))
         return {nullptr, 0};
+    // The middle of the page, where a title stands, may be beyond the first bar of its piece.
+    if (sign.tag == tags::Text && BeginsMovement(measure.GetSystem()) &&
+        BelongsToPage(static_cast<const CTextChunk&>(sign)))
+        return FindPlaceOfTime(0);
     const bool rests = eventTimes.empty() || measure.GetWholeMeasureRest() != nullptr;
     if (!sign.CountsWithNotes() || (rests && !ends && sign.tag != tags::Clef))
         return FindPlaceOfTime(sign.GetTime());

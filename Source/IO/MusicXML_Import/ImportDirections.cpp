@@ -242,6 +242,10 @@ bool MusicXMLImporter::WriteWords(const Direction& direction, const std::string&
         ReadText(direction.element, words, {direction.place.measure, MeasureWidth - 1});
         return false;
     }
+    if (StandsOverLaterPiece(direction)) {
+        ReadHeadingOfPiece(direction, words);
+        return false;
+    }
     if (BeginCrescendoWord(words, direction.place))
         return false;
     CTempoSymbolChunk* tempo = ReadWords(direction.element, words, direction.place, direction.tempo != 0);

@@ -4,16 +4,22 @@
 #include "IO/MusicXML_Import/XmlNumbers.h"
 #include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/ETextStyleMgr.h"
+#include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/SourceHeadings.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <QRegularExpression>
 #include <QString>
 
 #include <algorithm>
+#include <tuple>
 
 namespace vx {
 
@@ -489,6 +495,9 @@ private:
 
 void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
 {
+    const CVXXmlElement* defaults = root.FindChild("defaults");
+    const CVXXmlElement* page = defaults == nullptr ? nullptr : defaults->FindChild("page-layout");
+    widthOfPages = page == nullptr ? 0 : double(ReadNumber(page->GetChildText("page-width")).value_or(0));
     const HeaderReader header(root);
     score.title = header.GetTitle();
     score.composer = header.GetComposer();
@@ -496,6 +505,68 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
     KeepSourceHeadings(score, header.GetOwnWords());
     part->showTitle = !score.title.IsEmpty();
     part->showComposer = !score.composer.IsEmpty() || !pageTexts.empty(); // These share its line.
+}
+
+// The pieces that follow the first one
+
+/// Whether the words of a direction stand as high as titles where a piece may begin behind another.
+bool MusicXMLImporter::StandsOverLaterPiece(const Direction& direction) const
+{
+    constexpr int64_t LeastHeight = 80; // tenths, as CTextChunk::StandsInHeader asks
+    const CVXXmlElement* type = direction.element.FindChild("direction-type");
+    const CVXXmlElement* words = type == nullptr ? nullptr : type->FindChild("words");
+    const CBarlineChunk& barline = *measure.bar->GetStartBarline();
+    return words != nullptr && direction.time == 0 && direction.tempo == 0 && !measure.bar->IsFirstInPart() &&
+           direction.jump == CJumpChunk::None &&
+           (barline.GetKind() > CBarlineChunk::Double || !barline.GetJumps().empty()) &&
+           ReadNumber(words->GetAttribute("default-y")).value_or(0) >= LeastHeight;
+}
+
+void MusicXMLImporter::ReadHeadingOfPiece(const Direction& direction, const std::string& words)
+{
+    constexpr int SmallestTitle = 18; // points
+    constexpr double FirstNote = 180; // tenths from the edge of the page, as it is usual
+    const CVXXmlElement& first = *direction.element.FindChild("direction-type")->FindChild("words");
+    const auto x = ReadNumber(first.GetAttribute("relative-x"));
+    const bool isTitle = ReadNumber(first.GetAttribute("font-size")).value_or(0) >= SmallestTitle;
+    CTextChunk& text = ReadText(direction.element, words, direction.place);
+    const FontDescription& font = score.textStyles.GetStyle(text.GetTextData().styleIndex).font;
+    const FontDescription& ofComposer = score.textStyles.GetStyle(CETextStyleMgr::ComposerStyle).font;
+    const bool looksLikeComposer = std::tuple(font.height, font.italic, font.weight) ==
+                                   std::tuple(ofComposer.height, ofComposer.italic, ofComposer.weight);
+    headingsOfPieces[measure.bar].push_back(
+        {&text, isTitle, x && widthOfPages > 0 ? std::optional((FirstNote + double(*x)) / widthOfPages) : std::nullopt,
+         isTitle             ? CETextStyleMgr::TitleStyle
+         : looksLikeComposer ? CETextStyleMgr::ComposerStyle
+                             : text.GetTextData().styleIndex});
+}
+
+/// Without a title the words are those of the music.
+void MusicXMLImporter::ChooseHeadingsOfPieces()
+{
+    for (auto piece = headingsOfPieces.begin(); piece != headingsOfPieces.end();) {
+        std::vector<HeadingOfPiece>& headings = piece->second;
+        const CMeasure* firstStaff = piece->first->GetFirstVisibleMeasure();
+        headings.erase(std::remove_if(headings.begin(), headings.end(),
+                                      [&](const auto& heading) { return heading.text->GetMeasure() != firstStaff; }),
+                       headings.end());
+        const auto title =
+            std::find_if(headings.begin(), headings.end(), [](const auto& text) { return text.isTitle; });
+        if (title == headings.end()) {
+            piece = headingsOfPieces.erase(piece);
+            continue;
+        }
+        for (const HeadingOfPiece& heading : headings) {
+            heading.text->SetPitchWithUndo(*transaction, HeightAt(30));
+            heading.text->SetStyleWithUndo(*transaction, heading.isTitle ? CETextStyleMgr::TitleStyle
+                                                                         : CETextStyleMgr::ComposerStyle);
+        }
+        ++piece;
+    }
+    for (const auto& bar : part->GetSystemManager().GetSystems()) {
+        if (BeginsMovement(*bar))
+            bar->StopAnnouncing(*transaction);
+    }
 }
 
 /// When the pages are laid out.

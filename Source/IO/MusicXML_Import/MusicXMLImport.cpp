@@ -758,6 +758,7 @@ void MusicXMLImporter::Finish()
     ChooseTupletBracket(score.GetDocument(), bracketedTuplets, plainTuplets);
     ChooseChordAppearance(*part);
     part->GetSystemManager().RenumberBars();
+    ChooseHeadingsOfPieces();
     const bool namesLines = std::all_of(barEntries.begin(), barEntries.end(),
                                         [](const BarEntry& bar) { return bar.saysWhetherItOpensLine; });
     const auto isCancelled = [&] { return progress.IsProgressCancelled(); };
@@ -765,6 +766,8 @@ void MusicXMLImporter::Finish()
     if (isCancelled())
         return;
     WritePageTexts();
+    for (const auto& [bar, headings] : headingsOfPieces)
+        PlaceHeadingsOfPiece(*transaction, *part, *bar, headings);
     const ScoreUpdates::Pause pause(&score);
     WriteSilentTempos();
     part->KeepLoudnessBehindSforzati();

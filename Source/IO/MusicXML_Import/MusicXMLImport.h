@@ -372,6 +372,9 @@ private:
     class HeaderReader;
     void ReadHeader(const CVXXmlElement& root);
     void WritePageTexts();
+    bool StandsOverLaterPiece(const Direction& direction) const;
+    void ReadHeadingOfPiece(const Direction& direction, const std::string& words);
+    void ChooseHeadingsOfPieces();
 
     // Words: ImportWords.cpp
     /// Such a mark is printed within them, as in "Rasch (\u2669 = 108)". One behind them is an element of its own.
@@ -419,6 +422,8 @@ private:
         FirstPageText::Place place;
     };
     std::vector<NamedText> pageTexts;
+    std::map<CSystem*, std::vector<HeadingOfPiece>> headingsOfPieces; ///< by the first bars of later pieces
+    double widthOfPages = 0;                                          ///< in tenths; 0 where the file doesn't say it
     std::optional<bool> directionBelow; ///< Of the direction that is being read, when it says so.
     double pointsOfWords = 0;           ///< 0 for the program's own size.
     double sizeOfStaves = 1;            ///< Of those in the file, where the usual staff is 1.

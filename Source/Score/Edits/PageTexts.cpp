@@ -12,6 +12,7 @@
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/ScoreOperations.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -306,13 +307,14 @@ MeasurePosition FindPlace(const StaffLine& staffLine, int32_t x)
     return {&measure, measure.PositionOfX(x)};
 }
 
-/// Puts a text so that its top left corner lies there on the page.
-void PutText(CEditTransaction& transaction, const StaffLine& staffLine, const TextData& data, CPoint corner)
+/// Puts a text so that its top left corner lies there on the page. Returns it.
+CTextChunk& PutText(CEditTransaction& transaction, const StaffLine& staffLine, const TextData& data, CPoint corner)
 {
     const MeasurePosition place = FindPlace(staffLine, corner.x);
-    CTextChunk* text = CTextChunk::Insert(transaction, *place.measure, place.position);
-    text->SetTextDataWithUndo(transaction, data);
-    text->SetPitchWithUndo(transaction, HeightAtY(staffLine, corner.y));
+    CTextChunk& text = *CTextChunk::Insert(transaction, *place.measure, place.position);
+    text.SetTextDataWithUndo(transaction, data);
+    text.SetPitchWithUndo(transaction, HeightAtY(staffLine, corner.y));
+    return text;
 }
 
 /// Returns where a text begins that lies so far from the left (0), the middle (1) or the right (2) of the music.
@@ -507,13 +509,112 @@ void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vecto
             rise = std::max(rise, FindRiseOverNames(boxes[i], names));
     }
     rise = std::min(rise, format.topMargin / 2);
-    part.titleOffset -= rise;
+    if (rise > 0)
+        part.SetParamWithUndo(transaction, CPart::TitleOffset, part.titleOffset - rise);
     for (size_t i = 0; i < texts.size(); ++i) {
         const bool isFoot = texts[i].place == FirstPageText::Foot;
         const int32_t top = boxes[i].top - (texts[i].place == FirstPageText::UnderTitle ? rise : 0);
         PutText(transaction, isFoot ? *FindStaffOfFoot(page) : *FindStaffOfHead(page), texts[i].text,
                 {boxes[i].left, top});
     }
+}
+
+std::vector<FirstPageText> GiveFirstPageTo(CEditTransaction& transaction, CPart& part, CSystem& nextPiece)
+{
+    for (const PlacedText& former : FindHead(*part.FirstPage()))
+        former.text->DeleteWithUndo(transaction);
+    const SystemLine& line = *part.FindSystemLineOfBar(nextPiece);
+    const PageFormat& format = line.GetPage().GetFormat();
+    const StaffLine& staffLine = *FindStaffOfHead(line);
+    CString title, composer;
+    std::vector<FirstPageText> others;
+    for (const PlacedText& placed : FindTexts(&staffLine, [](const PlacedText&each, const StaffLine&) {
+             return each.text->GetMeasure()->GetSystem().OpensLine() && BelongsToPage(*each.text);
+         })) {
+        const TextData text = placed.text->GetTextData();
+        const bool isInMiddle = StandsInMiddle(placed.box, line.GetPage());
+        if (text.styleIndex == CETextStyleMgr::TitleStyle && title.IsEmpty())
+            title = text.OnOneLine();
+        else if (composer.IsEmpty() && !isInMiddle && placed.box.left > format.width / 2)
+            composer = text.OnOneLine();
+        else
+            others.push_back({text, isInMiddle ? FirstPageText::UnderTitle : FirstPageText::BesideComposer});
+        placed.text->DeleteWithUndo(transaction);
+    }
+    part.SetParamWithUndo(transaction, CPart::ShowComposer, !composer.IsEmpty() || !others.empty());
+    transaction.Run<COpScoreTitleComposer>(*part.GetScore(), std::pair(title, composer));
+    if (const CSystem* next = nextPiece.GetNextSystem()) { // It has no title to make room for.
+        CMeasure& first = staffLine.FirstMeasure();
+        first.SetParamWithUndo(transaction, CMeasure::SpaceAbove,
+                               next->GetMeasure(first.GetStaffIndex())->GetParam(CMeasure::SpaceAbove));
+    }
+    return others;
+}
+
+/// Returns 0 for the left, 1 for the middle and 2 for the right.
+static int FindSide(const HeadingOfPiece& heading, const PageFormat& format, int32_t width)
+{
+    if (heading.isTitle || !heading.left)
+        return heading.isTitle ? 1 : 2;
+    const double middle = *heading.left * format.width + width / 2.0;
+    return static_cast<int>(std::clamp(middle * 3 / format.width, 0.0, 2.0));
+}
+
+void PlaceHeadingsOfPiece(CEditTransaction& transaction, CPart& part, const CSystem& firstBar,
+                          const std::vector<HeadingOfPiece>& headings)
+{
+    const SystemLine* line = part.FindSystemLineOfBar(firstBar);
+    StaffLine* const firstStaff = line == nullptr ? nullptr : FindStaffOfHead(*line);
+    if (firstStaff == nullptr || &line->FirstBar() != &firstBar)
+        return;
+    const StaffLine& staffLine = *firstStaff;
+    const PageFormat& format = line->GetPage().GetFormat();
+    const int32_t staffY = line->GetStaffLineY(staffLine);
+    struct Text
+    {
+        PlacedText placed;
+        int side;
+    };
+    std::vector<Text> texts;
+    int32_t bottom = 0; // on the page, from its top
+    for (const HeadingOfPiece& heading : headings) {
+        heading.text->SetStyleWithUndo(transaction, heading.style);
+        const CRect box = FindBox(staffLine, 0, *heading.text);
+        texts.push_back({{heading.text, box}, FindSide(heading, format, box.Width())});
+        bottom = std::max(bottom, box.bottom);
+    }
+    std::stable_sort(texts.begin(), texts.end(),
+                     [](const Text& a, const Text& b) { return a.placed.box.top > b.placed.box.top; });
+    // The names stand beside each other, and all else above them.
+    int32_t top = bottom;
+    bool isSideTaken[] = {true, true, true};
+    for (Text& text : texts) {
+        const CSize size = text.placed.box.GetSize();
+        if (text.side == 1 || isSideTaken[1] || isSideTaken[text.side]) {
+            bottom = top;
+            std::fill(std::begin(isSideTaken), std::end(isSideTaken), false);
+        }
+        isSideTaken[text.side] = true;
+        top = std::min(top, bottom - size.cy);
+        text.placed.box = {CPoint(FindLeft(format, 0, size.cx, text.side), bottom - size.cy), size};
+    }
+    int32_t rise = 0; // over high notes
+    for (const Text& text : texts)
+        rise = std::max(rise, text.placed.box.bottom + LeastBelowTitle * staffLine.GetStaffSpace() -
+                                  FindEdgeOfMusic(text.placed, staffLine, false));
+    for (const auto& [placed, side] : texts) {
+        MoveAside(transaction, *placed.text, placed.box.left - FindBox(staffLine, 0, *placed.text).left);
+        placed.text->SetPitchWithUndo(transaction, HeightAtY(staffLine, placed.box.top - rise));
+    }
+    const int32_t lacking = staffY - top + rise + staffLine.GetStaffSpace() - staffLine.GetSpaceAbove();
+    if (lacking <= 0)
+        return;
+    // It comes from the room between the lines, as long as there is any.
+    CSystem& bar = line->FirstBar();
+    const int32_t free = bar.GetParam(CSystem::TopOffset);
+    bar.SetParamWithUndo(transaction, CSystem::TopOffset, free - std::clamp(free, 0, lacking));
+    staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove, staffLine.GetSpaceAbove() + lacking);
+    part.Paginate(false);
 }
 
 PageTexts::PageTexts(CEditTransaction& transaction, CPart& part) : topMargin(part.FirstPage()->GetFormat().topMargin)
@@ -692,7 +793,9 @@ void PageTexts::PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staf
     for (const Text* text : texts) {
         const int32_t aboveStaff = text->aboveStaff - lowestNew + lowest;
         const int32_t left = FindLeft(line.GetPage().GetFormat(), text->x, text->width, int(text->side));
-        PutText(transaction, staffLine, text->data, {left, line.GetStaffLineY(staffLine) - aboveStaff});
+        // All of them hang on the first bar, which tells where the piece begins. AlignHeadOfMovement moves them there.
+        PutText(transaction, staffLine, text->data, {left, line.GetStaffLineY(staffLine) - aboveStaff})
+            .ChangeMeasure(transaction, staffLine.FirstMeasure());
         room = std::max(room, aboveStaff + Gap * staffLine.GetStaffSpace());
     }
     line.ResetBarParamsFromNext(transaction);

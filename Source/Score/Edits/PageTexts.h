@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <optional>
 #include <vector>
 
 namespace vx {
@@ -15,6 +16,7 @@ class CEditTransaction;
 class CPart;
 class CScore;
 class CScoreDocument;
+class CSystem;
 class CTextChunk;
 class ScorePage;
 class StaffLine;
@@ -87,8 +89,25 @@ struct FirstPageText
     Place place;
 };
 /// The part must have its final layout, with room for the composer's line. Where that has no room for what stands under
-/// the title, this rises. It cannot be undone.
+/// the title, this rises.
 void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vector<FirstPageText>& texts);
+
+/// The first piece of a book is about to go, and the page prints its title. Takes that from the next piece, which
+/// begins with the given bar, and returns what else stands over it: AddToFirstPage puts that back in the end.
+std::vector<FirstPageText> GiveFirstPageTo(CEditTransaction& transaction, CPart& part, CSystem& nextPiece);
+
+/// A text over the first bar of a piece that follows others.
+struct HeadingOfPiece
+{
+    CTextChunk* text;
+    bool isTitle;
+    std::optional<double> left; ///< where it was on the page from which it comes, as a share of its width
+    int32_t style;              ///< that it is to have in the end
+};
+/// New music has been laid out with such texts at its first note, in the styles of titles and composers. The title goes
+/// to the middle, and names to the side at which they were.
+void PlaceHeadingsOfPiece(CEditTransaction& transaction, CPart& part, const CSystem& firstBar,
+                          const std::vector<HeadingOfPiece>& headings);
 
 /// A text, and where it lies on its page.
 struct PlacedText

@@ -22,6 +22,7 @@
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
+#include "Score/Score.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
@@ -188,6 +189,16 @@ static bool LosesFirstPiece(const CPart& part)
     return true;
 }
 
+/// Returns the bar with which the next piece of a book begins, when the first one goes whose title the page prints.
+static CSystem* FindNextOfBook(const CPart& part)
+{
+    const auto& bars = part.GetSystemManager().GetSystems();
+    const auto next = std::find_if(bars.begin(), bars.end(), [](const auto& bar) { return !IsSelectedWholly(*bar); });
+    const bool isTitled = next != bars.begin() && next != bars.end() && BeginsTitledPiece(**next) &&
+                          (*next)->OpensLine() && part.showTitle && part.GetScore()->GetParts().size() == 1;
+    return isTitled ? next->get() : nullptr;
+}
+
 bool CPart::IsSelectedWholly() const
 {
     const auto& bars = systemManager->GetSystems();
@@ -314,6 +325,8 @@ private:
         pages.emplace(transaction, part);
         goingPages = FindPagesThatGo(part);
         HandOverTextsOfLaterPages(transaction, part);
+        if (CSystem* next = FindNextOfBook(part))
+            textsOfNextPiece = GiveFirstPageTo(transaction, part, *next);
         if (!LosesFirstPiece(part))
             pages->TakeTextsOut();
         std::vector<CSystem*> going;
@@ -345,6 +358,8 @@ private:
         }
         else if (pages)
             pages->PutTextsBack();
+        if (!textsOfNextPiece.empty())
+            AddToFirstPage(transaction, part, textsOfNextPiece);
         if (!shared.handedOver.empty())
             part.Relayout();
         for (const CSystem* bar : shared.handedOver)
@@ -359,6 +374,7 @@ private:
     std::vector<StemsBesideVoices> stems;
     std::optional<PageRefill> pages; ///< when whole measures are emptied
     std::vector<int> goingPages;
+    std::vector<FirstPageText> textsOfNextPiece;
     SharedSigns shared;
 };
 

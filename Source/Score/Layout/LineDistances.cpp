@@ -1,5 +1,6 @@
 #include "Score/Layout/LineDistances.h"
 
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignPlacement.h"
@@ -76,7 +77,7 @@ int32_t FindOverlap(const SystemLine& upper, const SystemLine& lower, const std:
     const StaffLine& below = *lower.GetStaffLines().front();
     const bool hasEndings = std::any_of(below.GetMeasures().begin(), below.GetMeasures().end(),
                                         [](const CMeasure* measure) { return measure->GetSystem().IsUnderEnding(); });
-    if (hasEndings)
+    if (hasEndings || BeginsTitledPiece(lower.FirstBar()))
         return 0;
     const Skyline down = FindSkyline(upper, above, obstacles[above.GetStaffIndex()], true);
     const Skyline up = FindSkyline(lower, below, obstacles[below.GetStaffIndex()], false);

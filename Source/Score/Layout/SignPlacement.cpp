@@ -237,8 +237,8 @@ private:
         }
     }
 
-    /// "N.C." and chords that are mere words stand among the chord symbols, and "II. Menuetto" over the tempo that
-    /// begins there, other words under it.
+    /// "N.C." and chords that are mere words stand among the chord symbols, and "II. Menuetto" or the title of a piece
+    /// over the tempo that begins there, other words under it.
     static RecordTag RowOf(const StaffSign& sign)
     {
         if (sign.GetTag() != tags::Text || sign.IsBelow())
@@ -249,7 +249,9 @@ private:
         const TextData& text = static_cast<const CTextChunk&>(sign.GetObject()).GetTextData();
         if (NamesChord(U32ToUtf8String(text.GetLine(0))))
             return tags::GuitarChord;
-        return hasTempo && NamesMovement(text) ? tags::Rehearsal : tags::Text;
+        const bool isHeading =
+            text.styleIndex == CETextStyleMgr::TitleStyle || text.styleIndex == CETextStyleMgr::ComposerStyle;
+        return isHeading || (hasTempo && NamesMovement(text)) ? tags::Rehearsal : tags::Text;
     }
 
     template <class Function>
