@@ -101,9 +101,9 @@ private:
 int32_t WrittenTime(const CVerticalEventChunk& event) { return event.GetTime() - event.GetTimeShift(); }
 
 /// Places the grace notes of one voice, one after the other. Appoggiaturas sound on the beat and delay their chord, by
-/// half of its length at most, and so do all on the first beat of a bar. Others sound before it, in the last half of
-/// what comes before them at most: those with a stroke, those behind the last chord of a bar, or before a rest, and
-/// those that close a trill.
+/// half of its length at most. Others sound before it, in the last half of what comes before them at most: those with a
+/// stroke, those behind the last chord of a bar, or before a rest, and those that close a trill. On the first beat of a
+/// bar these also delay their chord, but hardly: nobody wants to hear the main stroke of a flam late.
 class GracePlacer
 {
 public:
@@ -148,7 +148,12 @@ private:
         if (start > 0 && (closesTrill || !(hasAppoggiatura && leadsToChord)))
             return PlaceUntil(start);
 
-        const int32_t mostEach = main.GetShortestLength(true) / 2 / static_cast<int32_t>(group.size());
+        constexpr int32_t LongestCrushed = DurationLength(duration::SixtyFourth, 0);
+        constexpr int32_t LongestCrushedGroup = DurationLength(duration::ThirtySecond, 0);
+        const auto count = static_cast<int32_t>(group.size());
+        int32_t mostEach = main.GetShortestLength(true) / 2 / count;
+        if (!hasAppoggiatura)
+            mostEach = std::min({mostEach, LongestCrushed, LongestCrushedGroup / count});
         int32_t time = start;
         for (CVerticalEventChunk* event : group) {
             event->SetTime(time);
