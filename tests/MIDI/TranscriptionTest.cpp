@@ -202,6 +202,22 @@ TEST_F(Transcription, GraceNotesLeaveTheMelodyAsItIsWritten)
                   "4:76 4:72 4:69 8:71 8:72 | 4:74 " + std::string(grid == Options::Sixteenth ? "16:60" : "32:60"));
 }
 
+TEST_F(Transcription, ANoteIsNotLateBecauseManyGraceNotesBeginOnItsBeat)
+{
+    constexpr int Small = 40;
+    for (const int count : {1, 2, 4}) {
+        MidiComposer file(1, 480);
+        file.Track();
+        for (const int beat : {0, 480, 720}) { // also between two beats
+            for (int note = 0; note < count; ++note)
+                file.Note(beat + note * Small, Small, 60 + note);
+            file.Note(beat + count * Small, (beat == 0 ? 480 : 240) - count * Small, 72);
+        }
+        EXPECT_EQ(ListShortScore(Transcribed(file.Note(960, 960, 74).Finish()).Manager(), 0), "4:72 8:72 8:72 2:74")
+            << count;
+    }
+}
+
 TEST_F(Transcription, NeedsNoMoreThanAFewTicksInAQuarter)
 {
     const MidiBytes file = MidiComposer(1, 4).Track().Track().Note(0, 3, 60).Note(3, 13, 62).Finish();

@@ -323,6 +323,19 @@ void MidiQuantizer::EndSlurredNotes(CMidiTrack& track, bool hasSeveralVoices) co
     }
 }
 
+/// Returns 0 for a note that begins on a beat, 1 for one half-way between two, and so on.
+static int FindLevel(const CMidiNote& note, int32_t grid)
+{
+    const int32_t latitude = grid / 8;
+    int level = 0;
+    for (int32_t unit = note.GetMeasure()->GetSystem().GetBeatTicks(); unit >= grid; unit /= 2, ++level) {
+        const int32_t rest = StartOf(note) % unit;
+        if (std::min(rest, unit - rest) <= latitude)
+            break;
+    }
+    return level;
+}
+
 void MidiQuantizer::TakeOutGraceNotes(CMidiTrack& track, int32_t grid) const
 {
     const int32_t longest = grid / 3;
@@ -347,6 +360,7 @@ void MidiQuantizer::TakeOutGraceNotes(CMidiTrack& track, int32_t grid) const
             longNotes.emplace(startOf(index) + LengthOf(*notes[index]), index);
     }
     std::set<CMidiNote*> seen, graceNotes;
+    std::map<size_t, int32_t> delayed; // with the times at which they are written
     for (size_t first = 0; first < notes.size(); ++first) {
         std::vector<CMidiNote*> group;
         size_t main = first;
@@ -358,6 +372,11 @@ void MidiQuantizer::TakeOutGraceNotes(CMidiTrack& track, int32_t grid) const
         if (group.empty() || isRun || main == notes.size() || isShort(main))
             continue;
         graceNotes.insert(group.begin(), group.end());
+        if (FindLevel(*group.front(), grid) < FindLevel(*notes[main], grid)) { // They begin on the beat themselves.
+            for (size_t note = main; note < notes.size() && startOf(note) <= startOf(main) + longest / 2; ++note)
+                delayed.emplace(note, startOf(first));
+            continue;
+        }
         const auto last = longNotes.upper_bound(startOf(first) + longest / 2);
         for (auto before = longNotes.lower_bound(startOf(first) - longest / 2); before != last; ++before) {
             if (const int32_t start = startOf(before->second); start < startOf(first) && before->first < startOf(main))
@@ -366,6 +385,10 @@ void MidiQuantizer::TakeOutGraceNotes(CMidiTrack& track, int32_t grid) const
     }
     for (CMidiNote* note : graceNotes)
         track.TakeEvent(*note);
+    for (const auto& [index, start] : delayed) {
+        if (graceNotes.count(notes[index]) == 0)
+            Place(*notes[index], start, startOf(index) + LengthOf(*notes[index]) - start);
+    }
 }
 
 // Chords
