@@ -49,6 +49,16 @@ build() {
     cmake --build "build/$preset" ${1:+--target "$@"}
 }
 
+# programs_with_tests PRESET NAME: those whose tests match, by their sources. Only programs that are built know the whole
+# names of tests that run once for each of several values.
+programs_with_tests() {
+    {
+        grep -rEo '^TEST(_F|_P)?\(\w+, \w+' tests --include='*.cpp' |
+            sed -E 's|^tests/(\w+)/.*\((\w+), (\w+)$|\1.\2.\3|'
+        ctest --test-dir "build/$1" -N 2>/dev/null | sed -nE 's/^ *Test +#[0-9]+: (.*)/\1/p'
+    } | grep -E -- "$2" | sed -nE 's/^([A-Za-z]+)\..*/\1Tests/p' | sort -u
+}
+
 check_formatting() {
     find Source tests benchmarks tools \( -name '*.cpp' -o -name '*.h' \) -print0 |
         xargs -0 -P "$(nproc)" -n 64 clang-format --dry-run --Werror && return
