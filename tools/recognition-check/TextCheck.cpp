@@ -24,9 +24,11 @@ namespace {
 const char* const Usage = R"(usage: text-check score|lines|dump ENGINE DICTIONARY FILE...
 
   score       lists the lyrics, chords, texts and expressions of the recognised score, with lyrics under any staff
-  lines       lists the lines that the engine reads on the first page; what each glyph in the name of a chord may be, with
-              its price, and what became of it; and the words that the other engine has read otherwise
-  dump        all that the engine knows of them
+  lines       lists the lines of text on the first page as "PASS: [x y width height] WORDS", in pixels of the file, and
+              again after each pass that has changed them. A "chord:" tells what each glyph in the name of a chord may
+              be, with its price; and who has changed or doubted the name, and why. "%" is a flat, and "*" what nobody
+              could read; with one in its name, a chord becomes a text.
+  dump        adds all that the engine knows of them, in pixels of the page that was read: a coarse one is enlarged
   ENGINE      0 our own, 2 tesseract
   DICTIONARY  0 English, 1 German, 2 none
 )";
@@ -41,9 +43,19 @@ void ListScore(const CRecogList& list)
         std::cout << WordListing::Of(document.GetScore()).AsText();
 }
 
-std::string TextOf(const LineResult& line)
+/// Where it stands in the file. The recogniser may have read a larger page.
+std::string PlaceInFile(const CRect& box, CSize file, CSize page)
 {
-    std::string text = RectText(RectToXYWH(BoundsOfLine(line)));
+    const auto column = [&](int x) { return x * file.cx / page.cx; };
+    const auto row = [&](int y) { return y * file.cy / page.cy; };
+    return RectText(RectToXYWH({column(box.left), row(box.top), column(box.right), row(box.bottom)}));
+}
+
+CSize SizeOf(const ToolkitImage& image) { return {ImageWidth(image), ImageHeight(image)}; }
+
+std::string WordsOf(const LineResult& line)
+{
+    std::string text;
     for (const SymbolResult& word : line)
         text += ' ' + word.Recognized.ToStdString();
     return text;
@@ -54,30 +66,32 @@ void ListLines(const CRecogItem& page, bool dump)
     PageImages images;
     if (!images.LoadImages(page))
         return;
+    const CSize file = SizeOf(images.bilevel);
     std::vector<std::string> before;
-    const auto showChanges = [&](const char* reason, CTextOcr& engine) {
+    const auto showChanges = [&](const char* reason, CTextOcr& engine, CSize page) {
         std::vector<std::string> lines;
         for (const LineResult& line : engine.LineResults())
-            lines.push_back(TextOf(line));
+            lines.push_back(PlaceInFile(BoundsOfLine(line), file, page) + WordsOf(line));
         for (const std::string& line : lines)
             if (std::find(before.begin(), before.end(), line) == before.end())
                 std::cout << reason << ": " << line << '\n';
         before = std::move(lines);
     };
-    RunPage(std::move(images), [&](const char* pass, const CPageRecognizer& recognizer, const ToolkitImage&) {
+    RunPage(std::move(images), [&](const char* pass, const CPageRecognizer& recognizer, const ToolkitImage& image) {
         CTextOcr* engine = recognizer.Symbols().textEngine;
         if (engine == nullptr)
             return;
-        showChanges(pass, *engine);
+        const CSize page = SizeOf(image);
+        showChanges(pass, *engine, page);
         if (std::string_view(pass) == "text") {
             if (dump)
                 std::cout << engine->Dump();
-            for (const std::string& note : engine->NotesOnChords())
-                std::cout << "chord: " << note << '\n';
+            for (const NoteOnChord& note : engine->NotesOnChords())
+                std::cout << "chord: " << PlaceInFile(note.box, file, page) << ' ' << note.text << '\n';
         }
         if (std::string_view(pass) == "doubtful chords") { // the last one
             engine->CompleteLines();
-            showChanges("other engine", *engine);
+            showChanges("other engine", *engine, page);
         }
     });
 }

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <string>
 
 namespace vx {
 
@@ -42,6 +43,11 @@ bool IsNumber(const CString& text) { return text.LeadingRunIn("0123456789.-_") =
 
 bool HasMark(const SymbolResult& word) { return word.Recognized.FindAnyOf(MarksOfLetters) >= 0; }
 
+void AddNote(const SymbolResult& name, const std::string& reason, OcrResults& results)
+{
+    results.notesOnChords.push_back({name.rect, reason + " -> " + name.Recognized.ToStdString()});
+}
+
 /// Completes the names of one line.
 class LineOfChords
 {
@@ -65,10 +71,10 @@ public:
                 next = FindNextName(next);
                 read = PrintedChord(Joined(i, next), recognizer).ReadWhole(StartOf(next));
             }
-            if (IsBehindScrap(i) || chord.LacksStart(i > 0 ? words[i - 1].rect.right : 0)) {
-                read.Recognized = "*" + read.Recognized;
-                read.SureLetters = " " + read.SureLetters;
-            }
+            if (IsBehindScrap(i))
+                DoubtStart(read, "the scrap before it may be its start");
+            else if (chord.LacksStart(i > 0 ? words[i - 1].rect.right : 0))
+                DoubtStart(read, "ink that nobody has read stands close before it");
             const CString& before = words[i].Recognized;
             if (IsChordName(before) || FindNextChordName(before) > 0 || before.FindAnyOf("%#") >= 0 ||
                 (IsChordName(read.Recognized) && !HasMark(read))) {
@@ -80,6 +86,13 @@ public:
     }
 
 private:
+    void DoubtStart(SymbolResult& name, const char* reason)
+    {
+        name.Recognized = "*" + name.Recognized;
+        name.SureLetters = " " + name.SureLetters;
+        AddNote(name, reason, recognizer.results);
+    }
+
     /// No name begins with a figure or a sharp s, which some hand-written letters look like.
     void ReadRoot(SymbolResult& word)
     {
@@ -98,6 +111,7 @@ private:
             word.SureLetters = " " + word.SureLetters.MidFrom(letter->Recognized.GetLength());
         letter->Recognized = isG ? "G" : "B";
         letter->Guess = "";
+        AddNote(word, "no name begins with what its root was taken for", recognizer.results);
     }
 
     /// Inside a name, a capital is the bass behind a stroke. Another one begins a name that touches this one.
@@ -125,6 +139,7 @@ private:
             other.Recognized = text.MidFrom(place);
             other.SureLetters = whole.SureLetters.MidFrom(place);
             words.insert(words.begin() + long(i) + 1, other);
+            AddNote(words[i], "the next name touches it", recognizer.results);
             return;
         }
     }
@@ -191,11 +206,11 @@ private:
 };
 
 /// Where most names cannot be read, the others are what is left of longer ones.
-void DoubtNamesOnIllegiblePage(std::vector<LineResult>& lines)
+void DoubtNamesOnIllegiblePage(OcrResults& results)
 {
     std::vector<SymbolResult*> names;
     size_t others = 0;
-    for (LineResult& words : lines) {
+    for (LineResult& words : results.lines) {
         if (!MayHoldChords(words))
             continue;
         for (SymbolResult& word : words)
@@ -209,6 +224,7 @@ void DoubtNamesOnIllegiblePage(std::vector<LineResult>& lines)
     for (SymbolResult* const name : names) {
         name->Recognized += "*";
         name->SureLetters += " ";
+        AddNote(*name, "most names on the page cannot be read", results);
     }
 }
 
@@ -237,7 +253,7 @@ void CompleteChordNames(CCharRecognizer& recognizer)
         else
             std::for_each(words.begin(), words.end(), ReadRingsAsLetters);
 
-    DoubtNamesOnIllegiblePage(lines);
+    DoubtNamesOnIllegiblePage(recognizer.results);
     const auto isPieceOfName = [&](const SymbolResult& word) {
         return std::any_of(names.begin(), names.end(),
                            [&](const CRect& name) { return name != word.rect && Encloses(name, word.rect); });

@@ -165,6 +165,7 @@ void OcrResults::Append(const OcrResults& other)
     AppendAll(words, other.words);
     AppendAll(lines, other.lines);
     AppendAll(lineInfos, other.lineInfos);
+    AppendAll(notesOnChords, other.notesOnChords);
 }
 
 CRect BoundsOfLine(const LineResult& line)

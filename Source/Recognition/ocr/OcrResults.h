@@ -70,6 +70,13 @@ struct LineInfo
     int lineHeight = 0;                ///< of its capitals
 };
 
+/// What somebody has made of the name of a chord, and why, for whoever looks for a fault.
+struct NoteOnChord
+{
+    CRect box;
+    std::string text;
+};
+
 /// The lists of one engine. Each reading adds to them.
 struct OcrResults
 {
@@ -94,7 +101,7 @@ struct OcrResults
     SymbolList unreadWords; ///< what stands between the words of a line without a single letter that could be read
     std::vector<LineResult> lines;
     std::vector<LineInfo> lineInfos;
-    std::vector<std::string> notesOnChords; ///< what each glyph of their names may be, for whoever looks for a fault
+    std::vector<NoteOnChord> notesOnChords;
 };
 
 CRect BoundsOfLine(const LineResult& line); ///< all 0 for one without words

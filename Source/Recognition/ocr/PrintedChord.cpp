@@ -186,14 +186,17 @@ SymbolResult PrintedChord::ReadWhole(int nextWord)
         whole.AppendText(part.text, character);
         whole.SureLetters += CString(part.isSure ? '!' : ' ', part.text.GetLength());
     }
-    recognizer.results.notesOnChords.push_back(RectText(RectToXYWH(word.rect)) + ' ' + Describe(partsAt) + " -> " +
-                                               whole.Recognized.ToStdString());
+    const auto note = [&](const std::string& text) {
+        recognizer.results.notesOnChords.push_back({word.rect, text + " -> " + whole.Recognized.ToStdString()});
+    };
+    note(Describe(partsAt));
     if (whole.Recognized == word.Recognized)
         return word;
     if (!IsChordName(whole.Recognized) && FindNextChordName(whole.Recognized) == 0 &&
         whole.Recognized.FindAnyOf(MarksOfLetters) < 0) {
         whole.Recognized += UnreadPart;
         whole.SureLetters += " ";
+        note("no chord is called so");
     }
     return whole;
 }

@@ -40,7 +40,7 @@ public:
     std::vector<LineInfo>& LineInfos() { return Results().lineInfos; }
     void ClearResults() { Results() = {}; }
     virtual std::string Dump(); ///< for whoever looks for a fault
-    const std::vector<std::string>& NotesOnChords() { return Results().notesOnChords; }
+    const std::vector<NoteOnChord>& NotesOnChords() { return Results().notesOnChords; }
     virtual void CompleteLines() {} ///< with what another engine makes of doubtful words
 
     /// Puts the lines into the builder's score, which has its notes by now. The symbols of the page tell which words
