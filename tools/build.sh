@@ -31,21 +31,26 @@ install_missing_packages() {
         apt-get install -y -qq -o APT::Status-Fd=1 --no-install-recommends $missing | show_progress
 }
 
+# What the build of a preset will compile, and how.
+plan_of() { find "build/$1" \( -name build.ninja -o -path '*/Unity/*.cxx' \) -exec cksum {} + 2>/dev/null | sort; }
+
 # build PRESET [TARGET...]
 build() {
-    local preset=$1
+    local preset=$1 plan=
     shift
     local log="build/$preset.log"
     mkdir -p build
     # Configuring takes longer than a build without changes. Ninja does it by itself when files come or go, but knows
     # neither the presets nor which sources must not be compiled as one any more: a build may fail because of that.
-    if [ "build/$preset/build.ninja" -nt CMakePresets.json ] && cmake --build "build/$preset" ${1:+--target "$@"}; then
-        return
+    if [ "build/$preset/build.ninja" -nt CMakePresets.json ]; then
+        cmake --build "build/$preset" ${1:+--target "$@"} && return
+        plan=$(plan_of "$preset")
     fi
     if ! cmake --preset "$preset" >"$log" 2>&1; then
         cat "$log" >&2
         return 1
     fi
+    [ "$plan" = "$(plan_of "$preset")" ] && return 1 # the same fault again
     cmake --build "build/$preset" ${1:+--target "$@"}
 }
 
