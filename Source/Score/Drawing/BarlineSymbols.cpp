@@ -161,7 +161,7 @@ struct JumpWords
     const char* text;
     bool centred; ///< else it ends just behind the barline
 };
-constexpr JumpWords jumpWords[] = {
+constexpr JumpWords WordsOfJumps[] = {
     {CJumpChunk::DaCapoAlCoda, "d.c. al coda", false},
     {CJumpChunk::DalSegnoAlCoda, "d.s. al coda", false},
     {CJumpChunk::DaCapoAlFine, "d.c. al fine", false},
@@ -279,7 +279,7 @@ void DrawJumpMark(ScoreDrawContext& context, int x, int height, int kind)
         context.PutCodaSign(middle, baseline);
     else if (kind == CJumpChunk::ToCoda)
         context.PutToCoda(middle, baseline);
-    for (const JumpWords& words : jumpWords) {
+    for (const JumpWords& words : WordsOfJumps) {
         if (words.kind == kind && words.centred)
             context.PutText(middle, baseline, ScoreFont::JumpWords, words.text);
         else if (words.kind == kind)

@@ -106,13 +106,13 @@ struct Word
     const char* text;
 };
 
-constexpr Word tempoChangeWords[] = {{3, "accel."}, {4, "decel."}, {9, "rit."}};
-constexpr Word tempoWords[] = {{CTempoSymbolChunk::Lento, "Lento"},     {CTempoSymbolChunk::Largo, "Largo"},
+constexpr Word TempoChangeWords[] = {{3, "accel."}, {4, "decel."}, {9, "rit."}};
+constexpr Word TempoWords[] = {{CTempoSymbolChunk::Lento, "Lento"},     {CTempoSymbolChunk::Largo, "Largo"},
                                {CTempoSymbolChunk::Adagio, "Adagio"},   {CTempoSymbolChunk::Andante, "Andante"},
                                {CTempoSymbolChunk::Allegro, "Allegro"}, {CTempoSymbolChunk::Allegretto, "Allegretto"},
                                {CTempoSymbolChunk::Presto, "Presto"},   {CTempoSymbolChunk::Prestissimo, "Prestissimo"},
                                {CTempoSymbolChunk::ATempo, "a tempo"}};
-constexpr Word dynamicLetters[] = {
+constexpr Word DynamicLetters[] = {
     {CDynaSymbolChunk::Ppp, "ppp"}, {CDynaSymbolChunk::Pp, "pp"},     {CDynaSymbolChunk::P, "p"},
     {CDynaSymbolChunk::Mp, "mp"},   {CDynaSymbolChunk::Mf, "mf"},     {CDynaSymbolChunk::F, "f"},
     {CDynaSymbolChunk::Ff, "ff"},   {CDynaSymbolChunk::Fff, "fff"},   {CDynaSymbolChunk::Sf, "sf"},
@@ -181,7 +181,7 @@ double ScoreFontSet::MeasureTempoWord(const IPropertiesOwner& document, int kind
 {
     constexpr int StaffSpace = 100; // pixels
     const auto font = InkFont::Get(DescribeFont(recipes[size_t(ScoreFont::Tempo)], StaffSpace, &document));
-    return font->Measure((text.IsEmpty() ? WordOf(tempoWords, kind) : text).ToQString()) / StaffSpace;
+    return font->Measure((text.IsEmpty() ? WordOf(TempoWords, kind) : text).ToQString()) / StaffSpace;
 }
 
 FontDescription ScoreFontSet::DescribeChordNames(const IPropertiesOwner& document, bool small)
@@ -271,15 +271,15 @@ void ScoreFontSet::PutWord(double x, double y, ScoreFont kind, const CString& te
     PutString(x, y + Spaces(0.5), kind, text, align);
 }
 
-CString ScoreFontSet::GetTempoChangeWord(int kind) { return WordOf(tempoChangeWords, kind); }
+CString ScoreFontSet::GetTempoChangeWord(int kind) { return WordOf(TempoChangeWords, kind); }
 
-void ScoreFontSet::PutTempoWord(double x, double y, int kind) { PutTempoText(x, y, WordOf(tempoWords, kind)); }
+void ScoreFontSet::PutTempoWord(double x, double y, int kind) { PutTempoText(x, y, WordOf(TempoWords, kind)); }
 
 void ScoreFontSet::PutTempoText(double x, double y, const CString& text) { PutWord(x, y, ScoreFont::Tempo, text); }
 
 void ScoreFontSet::PutDynamicLetters(double x, double y, int kind)
 {
-    const CString letters = WordOf(dynamicLetters, kind);
+    const CString letters = WordOf(DynamicLetters, kind);
     const bool belongsToOneChord = letters == "sf" || letters == "sfz";
     PutWord(x, y, ScoreFont::Dynamics, letters, belongsToOneChord ? Align::Centre : Align::Left);
 }

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int MiddleLine = NotePositionAt(4);
 
-constexpr OctaveClef octaveClefs[] = {
+constexpr OctaveClef OctaveClefs[] = {
     {ClefGlyph::TrebleUp, ClefGlyph::Treble, "8", 1.65, -4.35, -3.25},
     {ClefGlyph::TrebleDown, ClefGlyph::Treble, "8", 1.15, 4.05, 3.05},
     {ClefGlyph::BassUp, ClefGlyph::Bass, "8", 1, -1.15, -1.15},
@@ -79,9 +79,9 @@ void DrawMultiMeasureRest(ScoreDrawContext& context, int left, int right, int co
 
 const OctaveClef* FindOctaveClef(ClefGlyph glyph)
 {
-    const auto found = std::find_if(std::begin(octaveClefs), std::end(octaveClefs),
+    const auto found = std::find_if(std::begin(OctaveClefs), std::end(OctaveClefs),
                                     [=](const OctaveClef& clef) { return clef.glyph == glyph; });
-    return found == std::end(octaveClefs) ? nullptr : found;
+    return found == std::end(OctaveClefs) ? nullptr : found;
 }
 
 void DrawClef(ScoreDrawContext& context, ClefGlyph glyph, int x, int position, bool reduced)

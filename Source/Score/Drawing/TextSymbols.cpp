@@ -19,7 +19,7 @@ struct Row
     double raise; ///< in staff spaces
 };
 
-constexpr Row rows[] = {
+constexpr Row Rows[] = {
     {U'\U0001D15C', glyph::BreveHead, 0, 0.5}, // notes
     {U'\U0001D15D', glyph::WholeHead, 0, 0.5}, {U'\U0001D15E', glyph::HalfNote, 0, 0},
     {U'\u2669', glyph::QuarterNote, 0, 0},     {U'\u266A', glyph::QuarterNote, 1, 0},
@@ -46,7 +46,7 @@ const TextSymbol* FindTextSymbol(char32_t character)
 {
     static const std::map<char32_t, TextSymbol> symbols = [] {
         std::map<char32_t, TextSymbol> made;
-        for (const Row& row : rows)
+        for (const Row& row : Rows)
             made.emplace(row.character, Make(row));
         return made;
     }();
