@@ -6,8 +6,26 @@
 
 #include <gmock/gmock.h>
 
+#include <initializer_list>
+
 namespace vx {
 namespace {
+
+/// Each with thin barlines of its own.
+void DrawStaves(DrawnPage& page, std::initializer_list<int> tops, std::initializer_list<int> barlines = {})
+{
+    for (const int top : tops) {
+        page.Staff(100, 1700, top);
+        for (const int x : barlines)
+            page.Fill({x, top - 1, x + 3, top + 81});
+    }
+}
+
+void DrawLinesAcross(DrawnPage& page, int firstTop, int lastTop, std::initializer_list<int> barlines)
+{
+    for (const int x : barlines)
+        page.Fill({x, firstTop - 1, x + 3, lastTop + 81});
+}
 
 StaffTable FindSystems(const CRunLengthImage& image)
 {
@@ -30,17 +48,25 @@ std::vector<BarlineStyle> ReadBarlines(DrawnPage& page)
     return styles;
 }
 
+/// In tens of pixels
+std::vector<int> PlacesOfLinesOnFirstStaff(DrawnPage& page)
+{
+    const CRunLengthImage& image = page.Runs();
+    StaffTable table = FindSystems(image);
+    const PageBarlines barlines = FindBarlines(image, table);
+    std::vector<int> places;
+    for (const BarlineEntry& barline : barlines.onStaves[0])
+        places.push_back(barline.x0 / 10);
+    return places;
+}
+
 TEST(BarlineSearch, FindsTheLinesThatCloseASystemOrASectionWhenOnlyTheyStopAtItsGap)
 {
     DrawnPage page(1800, 700);
-    for (const int x : {100, 600, 1100, 1500})
-        page.Fill({x, 199, x + 3, 481});
-    for (const int top : {200, 400}) {
-        page.Staff(100, 1700, top);
-        for (const int x : {800, 811, 1300, 1679}) // a double barline, a stem on both staves, and the end
-            page.Fill({x, top - 1, x + 3, top + 81});
+    DrawLinesAcross(page, 200, 400, {100, 600, 1100, 1500});
+    DrawStaves(page, {200, 400}, {800, 811, 1300, 1679}); // a double barline, a stem on both staves, and the end
+    for (const int top : {200, 400})
         page.Fill({1690, top - 1, 1700, top + 81});
-    }
     EXPECT_THAT(ReadBarlines(page),
                 testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Double, BarlineStyle::Single,
                                      BarlineStyle::Single, BarlineStyle::Final));
@@ -66,38 +92,29 @@ TEST(BarlineSearch, AThickLineThatIsWornOnOneStaffStillClosesItsRepeat)
 TEST(BarlineSearch, FindsBothLinesThatCloseTheRepeatOfAQuartet)
 {
     DrawnPage page(1800, 1100);
-    for (const int top : {200, 400, 600, 800}) {
-        page.Staff(100, 1700, top);
+    DrawStaves(page, {200, 400, 600, 800});
+    for (const int top : {200, 400, 600, 800})
         for (const int y : {top + 30, top + 50})
             page.Fill({1676, y - 3, 1682, y + 3});
-    }
-    for (const CRect& line : {CRect(100, 199, 103, 881), CRect(600, 199, 603, 881), CRect(1687, 199, 1690, 881),
-                              CRect(1692, 199, 1700, 881)})
-        page.Fill(line);
+    DrawLinesAcross(page, 200, 800, {100, 600, 1687});
+    page.Fill({1692, 199, 1700, 881});
     EXPECT_THAT(ReadBarlines(page), testing::ElementsAre(BarlineStyle::Single, BarlineStyle::EndRepeat));
 }
 
 TEST(BarlineSearch, ADoubleBarlineOfAPianoMayBePlainInTheLowerStaff)
 {
     DrawnPage page(1800, 700);
-    page.Fill({100, 199, 103, 481});
-    for (const int top : {200, 400}) {
-        page.Staff(100, 1700, top);
-        for (const int x : {600, 1100, 1697})
-            page.Fill({x, top - 1, x + 3, top + 81});
-    }
-    for (const int x : {1089, 1686})
-        page.Fill({x, 199, x + 3, 281});
+    DrawLinesAcross(page, 200, 400, {100});
+    DrawStaves(page, {200, 400}, {600, 1100, 1697});
+    DrawLinesAcross(page, 200, 200, {1089, 1686});
     EXPECT_THAT(ReadBarlines(page),
                 testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Double, BarlineStyle::Double));
 }
 
-/// A melody above a piano has a barline of its own.
 TEST(StaffGrouping, FollowsAThinOpeningLineThatLeansFromStaffToStaff)
 {
     DrawnPage page(1800, 900);
-    for (const int top : {200, 400, 600})
-        page.Staff(100, 1700, top);
+    DrawStaves(page, {200, 400, 600});
     for (int piece = 0; piece < 12; ++piece)
         page.Fill({100 + piece, 200 + 40 * piece, 101 + piece, 240 + 40 * piece});
     const std::vector<StaffRange> systems = FindSystems(page.Runs()).Systems();
@@ -105,17 +122,16 @@ TEST(StaffGrouping, FollowsAThinOpeningLineThatLeansFromStaffToStaff)
     EXPECT_EQ(systems[0].Count(), 3);
 }
 
+/// A melody above a piano has barlines of its own.
 TEST(StaffGrouping, JoinsASystemWhoseOpeningLineIsFaintLikeTheOthersOfItsPage)
 {
     for (const bool hasMelody : {false, true}) {
         DrawnPage page(1800, 1500);
         for (const int top : {200, 600, 1000}) {
-            for (const int staff : {top, top + 180})
-                page.Staff(100, 1700, staff);
+            DrawStaves(page, {top, top + 180});
+            DrawLinesAcross(page, top, top + 180, {600, 1100, 1697});
             if (top < 1000)
-                page.Fill({100, top - 1, 103, top + 261});
-            for (const int x : {600, 1100, 1697})
-                page.Fill({x, top - 1, x + 3, top + 261});
+                DrawLinesAcross(page, top, top + 180, {100});
             if (hasMelody && top == 1000)
                 page.Erase({90, top + 90, 1710, top + 170});
         }
@@ -126,27 +142,18 @@ TEST(StaffGrouping, JoinsASystemWhoseOpeningLineIsFaintLikeTheOthersOfItsPage)
 TEST(BarlineSearch, TwoOfFourStavesWithAStemAtTheSamePlaceHaveNoBarlineThere)
 {
     DrawnPage page(1800, 1100);
-    for (const int top : {200, 400, 600, 800}) {
-        page.Staff(100, 1700, top);
-        for (const int x : {600, 1100, 1697})
-            page.Fill({x, top - 1, x + 3, top + 81});
-        if (top < 600)
-            page.Fill({850, top - 1, 853, top + 81});
-    }
-    page.Fill({100, 199, 103, 881});
-    const CRunLengthImage& image = page.Runs();
-    StaffTable table = FindSystems(image);
-    ASSERT_EQ(table.Systems().size(), 1U);
-    EXPECT_EQ(FindBarlines(image, table).onStaves[0].size(), 4U);
+    DrawStaves(page, {200, 400}, {600, 850, 1100, 1697});
+    DrawStaves(page, {600, 800}, {600, 1100, 1697});
+    DrawLinesAcross(page, 200, 800, {100});
+    EXPECT_EQ(FindSystems(page.Runs()).Systems().size(), 1U);
+    EXPECT_THAT(PlacesOfLinesOnFirstStaff(page), testing::ElementsAre(10, 60, 110, 169));
 }
 
 TEST(BarlineSearch, TheStemsOfTwoHandsInOneLineAreNoBarline)
 {
     DrawnPage page(1800, 700);
-    for (const int top : {200, 430})
-        page.Staff(100, 1700, top);
-    for (const int x : {100, 600, 1100, 1697})
-        page.Fill({x, 199, x + 3, 511});
+    DrawStaves(page, {200, 430});
+    DrawLinesAcross(page, 200, 430, {100, 600, 1100, 1697});
     const auto drawChord = [&](const std::vector<int>& heads, int bottom) {
         for (const int y : heads)
             page.Head({863, y});
@@ -157,19 +164,15 @@ TEST(BarlineSearch, TheStemsOfTwoHandsInOneLineAreNoBarline)
     drawChord({340, 360, 380, 400}, 540);
     for (const int ledger : {180, 350, 370, 390, 410})
         page.Fill({842, ledger - 1, 883, ledger + 1});
-    const CRunLengthImage& image = page.Runs();
-    StaffTable table = FindSystems(image);
-    EXPECT_EQ(FindBarlines(image, table).onStaves[0].size(), 4U);
+    EXPECT_THAT(PlacesOfLinesOnFirstStaff(page), testing::ElementsAre(10, 60, 110, 169));
 }
 
 TEST(BarlineSearch, FindsTheDottedAndTheDashedLineThatCrossAllStaves)
 {
     DrawnPage page(1800, 900);
-    page.Fill({100, 199, 103, 681});
+    DrawLinesAcross(page, 200, 600, {100});
+    DrawStaves(page, {200, 400, 600}, {900, 1697});
     for (const int top : {200, 400, 600}) {
-        page.Staff(100, 1700, top);
-        for (const int x : {900, 1697})
-            page.Fill({x, top - 1, x + 3, top + 81});
         for (int y = top + 2; y < top + 80; y += 7)
             page.Fill({500, y, 503, y + 3});
         for (int y = top + 5; y < top + 80; y += 20)
@@ -184,13 +187,7 @@ TEST(BarlineSearch, FindsTheDottedAndTheDashedLineThatCrossAllStaves)
             for (int y = top + 2; y < top + 80; y += 7)
                 page.Fill({700, y, 703, y + 3});
     }
-    const CRunLengthImage& image = page.Runs();
-    StaffTable table = FindSystems(image);
-    std::vector<int> places;
-    const PageBarlines barlines = FindBarlines(image, table);
-    for (const BarlineEntry& barline : barlines.onStaves[0])
-        places.push_back(barline.x0 / 10);
-    EXPECT_THAT(places, testing::ElementsAre(10, 50, 90, 110, 130, 169));
+    EXPECT_THAT(PlacesOfLinesOnFirstStaff(page), testing::ElementsAre(10, 50, 90, 110, 130, 169));
 }
 
 } // namespace
