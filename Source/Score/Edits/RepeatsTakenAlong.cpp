@@ -1,4 +1,4 @@
-#include "Score/Edits/CopiedRepeats.h"
+#include "Score/Edits/RepeatsTakenAlong.h"
 
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Part.h"

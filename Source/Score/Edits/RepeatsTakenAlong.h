@@ -8,6 +8,8 @@ class CEditTransaction;
 class CPart;
 class CSystem;
 
+// What bars take along of repeats, endings and jumps when they are copied or deleted.
+
 /// Repeats, endings and jumps lead from one barline to another. A copy of bars keeps those that it holds as a whole:
 /// half of one would change how often the music beside a paste is played.
 void DropHalfRepeats(CEditTransaction& transaction, CPart& copy, bool hasStartOfPiece);
