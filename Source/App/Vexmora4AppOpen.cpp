@@ -120,6 +120,7 @@ void CVexmora4App::OpenFileArgument()
     if (fileArgument.IsEmpty())
         return;
     VX_LOG(Info) << "Application opened with file path argument";
+    // It is spelled as it always was, so that one search finds it in old logs and in new ones.
     VX_LOG(Info) << "Openning document file... " << fileArgument;
     OpenDocumentPath(fileArgument);
 }

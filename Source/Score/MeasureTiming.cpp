@@ -366,7 +366,7 @@ uint32_t CMeasure::DigestOfMusic() const
     uint32_t digest = 1;
     const auto add = [&](int32_t value) { digest = (digest ^ uint32_t(value)) * FnvPrime; };
     std::optional<int32_t> first;
-    std::array<int, 77> inKey = {};
+    CKeySignatureChunk::Alterations inKey = {};
     if (keySignature != nullptr)
         keySignature->FillAccidentals(inKey);
     for (const CVerticalEventChunk* event : CollectVerticalEvents())

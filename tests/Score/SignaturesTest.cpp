@@ -70,7 +70,7 @@ TEST(KeySignature, AltersItsStepsInEveryOctave)
 {
     CKeySignatureChunk key(1);
     key.SetKey(2, CKeySignatureChunk::Flats, true);
-    std::array<int, 77> steps{};
+    CKeySignatureChunk::Alterations steps{};
     key.FillAccidentals(steps);
     for (size_t step = 0; step < steps.size(); ++step)
         EXPECT_EQ(steps[step], step % 7 == 6 || step % 7 == 2 ? -1 : 0) << step; // B and E

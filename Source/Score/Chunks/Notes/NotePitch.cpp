@@ -33,7 +33,7 @@ int32_t DiatonicStepAt(const CVerticalEventChunk& event, int32_t notePosition)
 
 int AlterationByKey(const CMeasure& measure, int32_t diatonicStep)
 {
-    std::array<int, 77> steps = {};
+    CKeySignatureChunk::Alterations steps = {};
     if (measure.GetKeySignature() != nullptr)
         measure.GetKeySignature()->FillAccidentals(steps);
     return steps[diatonicStep % StepsInOctave];

@@ -88,7 +88,7 @@ int CKeySignatureChunk::GetNaturalCount() const
     return previous->kind == kind ? std::max(previous->count - count, 0) : previous->count;
 }
 
-void CKeySignatureChunk::FillAccidentals(std::array<int, 77>& steps) const
+void CKeySignatureChunk::FillAccidentals(Alterations& steps) const
 {
     constexpr size_t SharpSteps[MaxCount] = {3, 0, 4, 1, 5, 2, 6}; // F C G D A E B
     for (int i = 0; i < count; ++i) {

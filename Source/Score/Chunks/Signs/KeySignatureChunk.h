@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Chunk.h"
+#include "Score/Chunks/Notes/PitchSpelling.h"
 
 #include <array>
 #include <memory>
@@ -52,9 +53,9 @@ public:
     CKeySignatureChunk* GetNext() const { return next; }
     static void Chain(CKeySignatureChunk* first, CKeySignatureChunk* second); ///< Either may be null.
 
-    int GetNaturalCount() const; ///< Returns how many naturals cancel the key before it.
-    /// Adds +1 or -1 for the steps that it alters, in each of 11 octaves from C on.
-    void FillAccidentals(std::array<int, 77>& steps) const;
+    int GetNaturalCount() const;                             ///< Returns how many naturals cancel the key before it.
+    using Alterations = std::array<int, 11 * StepsInOctave>; ///< of the diatonic steps, from a C on
+    void FillAccidentals(Alterations& steps) const;          ///< Sets +1 or -1 for those that it alters.
 
     // Edits. Afterwards the staff's key signatures are chained anew.
     static CKeySignatureChunk* Insert(CEditTransaction& transaction, CMeasure& measure);
