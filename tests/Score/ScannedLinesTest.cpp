@@ -310,6 +310,36 @@ TEST_F(ScannedLinesTest, MusicThatGrowsLeavesTheCopyrightItsPlace)
     EXPECT_LE(last.GetStaffLineY(*last.LastStaff()) + last.LastStaff()->GetHeight() + 2 * StaffSpace, top);
 }
 
+TEST_F(ScannedLinesTest, LargerWordsDoNotBringTheLinesOfAFullPageTogether)
+{
+    // What the words lack below their staff, the next one has above it.
+    constexpr int32_t RoomAbove = 9 * StaffSpace, RoomBelow = 5 * StaffSpace;
+    for (int bar = 0; bar < 5 * BarsPerLine; ++bar) {
+        Measure(0, bar).SetParam(CMeasure::SpaceAbove, RoomAbove);
+        Measure(0, bar).SetParam(CMeasure::SpaceBelow, RoomBelow);
+        for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents()) {
+            for (int verse = 0; verse < 4; ++verse)
+                event->SetLyricTextWithUndo(building, verse, "I", ' ');
+        }
+    }
+    constexpr int32_t Distance = RoomAbove + 4 * StaffSpace + RoomBelow;
+    Part().pageSetup = {};
+    for (int page = 0; page < 2; ++page)
+        Part().pageSetup.AddRecognizedPage(Paper(26030, 3 * Distance));
+    Part().pageSetup.mode = DocumentPageSetup::FromRecognition;
+    ASSERT_EQ(Paginate(), "4 4 4 | 4 4");
+    PageRefill lines(edit, Part());
+    int32_t& letters = score.textStyles.styles[CETextStyleMgr::LyricStyle].font.height;
+    letters = letters * 3 / 2;
+    lines.Run({&Bar(0)});
+    for (const SystemLine* line : Part().CollectLines()) {
+        if (line->IsFirstOnPage())
+            continue;
+        const SystemLine& above = *line->PreviousLine();
+        EXPECT_GE(line->GetStaffLineY(*line->FirstStaff()) - above.GetStaffLineY(*above.FirstStaff()), Distance);
+    }
+}
+
 TEST_F(ScannedLinesTest, ADynamicFollowsNotesThatWithdraw)
 {
     CMeasure& measure = Measure(0, 1);

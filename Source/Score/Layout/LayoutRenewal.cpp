@@ -420,6 +420,42 @@ void MoveTogether(const LayoutValues& kept, const LayoutValues& needed, int firs
     }
 }
 
+/// Once they have moved together: two staves share the room between them, and on a printed page what stands under the
+/// one may take more than its half. So they keep what both need of the room that they had.
+void KeepRoomForBoth(const std::vector<SystemLine*>& lines, size_t firstLine, size_t count, const LayoutValues& kept,
+                     const LayoutValues& needed)
+{
+    std::map<std::pair<const CScoreObject*, int>, std::pair<int32_t, int32_t>> values; // kept and needed
+    const auto note = [&](const auto& keptRows, const auto& neededRows) {
+        for (size_t i = 0; i < keptRows.size(); ++i)
+            values[{keptRows[i].object, keptRows[i].which}] = {keptRows[i].value, neededRows[i].value};
+    };
+    note(kept.Of<MeasureParamSetting>().GetRows(), needed.Of<MeasureParamSetting>().GetRows());
+    note(kept.Of<BarParamSetting>().GetRows(), needed.Of<BarParamSetting>().GetRows());
+    const StaffLine* upper = nullptr;
+    for (size_t i = firstLine; i < firstLine + count; ++i) {
+        for (const auto& lower : lines[i]->GetStaffLines()) {
+            const StaffLine* above = std::exchange(upper, lower.get());
+            if (above == nullptr)
+                continue;
+            int32_t now = 0, before = 0, wanted = 0;
+            const auto add = [&](const auto& object, auto which) {
+                const auto& [own, need] = values[{&object, which}];
+                now += object.GetParam(which);
+                before += own;
+                wanted += need;
+            };
+            add(above->FirstMeasure(), CMeasure::SpaceBelow);
+            add(lower->FirstMeasure(), CMeasure::SpaceAbove);
+            if (lower == lines[i]->GetStaffLines().front())
+                add(lines[i]->FirstBar(), CSystem::TopOffset);
+            const int32_t lacking = std::min(wanted, before) - now;
+            for (CMeasure* measure : lacking > 0 ? lower->GetMeasures() : std::vector<CMeasure*>())
+                measure->SetParam(CMeasure::SpaceAbove, measure->GetParam(CMeasure::SpaceAbove) + lacking);
+        }
+    }
+}
+
 /// Two staves share the room between them: of what one lacks on its side, the other may have enough to spare. Then both
 /// stay where they are, under the pointer of the user who writes there. Otherwise they part by what is lacking. Returns
 /// whether that has changed anything.
@@ -652,6 +688,7 @@ bool LayoutRenewal::KeepLinesOnPage(const FreshSigns& fresh, size_t page, size_t
     for (const double share : SharesOfSpareRoom) {
         MoveTogether<MeasureParamSetting>(kept, *fresh.needed, firstBar, lastBar, share);
         MoveTogether<BarParamSetting>(kept, *fresh.needed, firstBar, lastBar, share);
+        KeepRoomForBoth(part.CollectLines(), firstLine, count, kept, *fresh.needed);
         heading.Restore();
         part.Paginate(false);
         if (holdsLines() && (share == 0 || !ReachesFoot(fresh, *part.GetPages()[page])))
