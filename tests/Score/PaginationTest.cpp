@@ -108,6 +108,9 @@ TEST_F(PaginationTest, ANewPageBreakLeavesTheLinesBeforeItTogether)
                          [&] {
                              Part().Relayout();
                              EXPECT_LE(Part().GetPages().size(), pageCount + 1) << Breaks();
+                             for (const auto& page : Part().GetPages())
+                                 EXPECT_TRUE(page->GetLines().size() > 1 || page == Part().GetPages().back())
+                                     << "a line is alone before the break: " << Breaks();
                          }});
     }
     CheckEach(edits);

@@ -320,6 +320,8 @@ void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarline
         RefillAroundBreak(transaction, part, *barline.GetPrecedingBar(), renewal);
         renewal.RunForOtherLines(transaction);
         KeepSignsClear(transaction, part);
+        if (barline.GetFollowingBar() != nullptr && barline.GetFollowingBar()->HasForcedBreak())
+            SaveLastPageBefore(transaction, part, *barline.GetPrecedingBar());
         SaveLastPage(transaction, part);
     });
 }

@@ -670,14 +670,19 @@ static void GiveLastLineCompany(CEditTransaction& transaction, CPart& part)
         widen(0);
 }
 
-void SaveLastPage(CEditTransaction& transaction, CPart& part)
+/// Moves the lines from one bar to another together, if these then take a page less. Returns whether they do.
+static bool SavePage(CEditTransaction& transaction, CPart& part, int firstBar, int lastBar)
 {
     constexpr size_t FewLines = 2, LeastPart = 3; // of a page that holds many lines, or few
     constexpr int LeastShare = 52, Step = 6;      // per cent of the spaces
     const int pageCount = part.GetPageCount();
-    if (pageCount == 1 || part.LastPage()->GetLines().size() > FewLines ||
-        part.LastPage()->GetLines().size() * LeastPart > part.FirstPage()->GetLines().size())
-        return;
+    const CSystemManager& bars = part.GetSystemManager();
+    const ScorePage& firstPage = part.FindSystemLineOfBar(*bars.GetSystem(firstBar))->GetPage();
+    const ScorePage& lastPage = part.FindSystemLineOfBar(*bars.GetSystem(lastBar))->GetPage();
+    if (&firstPage == &lastPage || lastPage.GetLines().size() > FewLines ||
+        lastPage.GetLines().size() * LeastPart > firstPage.GetLines().size())
+        return true;
+    const auto isBetween = [=](const CSystem& bar) { return bar.GetIndex() >= firstBar && bar.GetIndex() <= lastBar; };
     const LayoutValues usual(part);
     struct Space // over or under a line
     {
@@ -689,38 +694,74 @@ void SaveLastPage(CEditTransaction& transaction, CPart& part)
     const auto add = [&](const CStaff& staff, CMeasure::Param side) {
         for (CMeasure* measure : staff.GetMeasures()) {
             const bool holdsTitle = side == CMeasure::SpaceAbove && measure->GetSystem().IsFirstInPart();
-            if (!holdsTitle)
+            if (!holdsTitle && isBetween(measure->GetSystem()))
                 spaces.push_back({measure, side, measure->GetParam(side)});
         }
     };
     add(*part.GetSystemManager().GetStaves().front(), CMeasure::SpaceAbove);
     add(*part.GetSystemManager().GetStaves().back(), CMeasure::SpaceBelow);
-    std::vector<std::pair<CSystem*, int32_t>> gaps; // between the lines, from which signs take room
-    for (const auto& bar : part.GetSystemManager().GetSystems())
-        gaps.emplace_back(bar.get(), bar->GetParam(CSystem::TopOffset));
+    struct Gap // between the lines, from which signs take room
+    {
+        CSystem* bar;
+        int32_t usual;
+        int32_t shared; ///< What most lines of its page have got of the room that was left there.
+    };
+    std::vector<Gap> gaps;
+    for (const auto& page : part.GetPages()) {
+        const auto& lines = page->GetLines();
+        std::vector<int32_t> ofPage;
+        for (const auto& line : lines)
+            ofPage.push_back(std::max(line->FirstBar().GetParam(CSystem::TopOffset), 0));
+        const auto middle = ofPage.begin() + std::ptrdiff_t(ofPage.size() / 2);
+        std::nth_element(ofPage.begin(), middle, ofPage.end());
+        for (const auto& line : lines) {
+            for (CSystem* bar : line->GetBars()) {
+                const int32_t usual = bar->GetParam(CSystem::TopOffset);
+                if (isBetween(*bar))
+                    gaps.push_back({bar, usual, std::clamp(usual, 0, *middle)});
+            }
+        }
+    }
     const auto scale = [&](int percent) {
-        for (const auto& [bar, usual] : gaps)
-            bar->SetParamWithUndo(transaction, CSystem::TopOffset, usual);
+        for (const auto& [bar, usual, shared] : gaps)
+            bar->SetParamWithUndo(transaction, CSystem::TopOffset,
+                                  usual - shared * (100 - percent) / (100 - LeastShare));
         for (const auto& [measure, side, usual] : spaces)
             measure->SetParamWithUndo(transaction, side, usual * percent / 100);
         part.Relayout();
         for (const SystemLine* line : part.CollectLines()) {
-            for (const auto& staffLine : line->GetStaffLines()) // They need as much room as before.
-                SignsAboveStaff(*staffLine, percent < 100).KeepClear(transaction);
+            for (const auto& staffLine : line->GetStaffLines()) { // They need as much room as before.
+                if (isBetween(line->FirstBar()))
+                    SignsAboveStaff(*staffLine, percent < 100).KeepClear(transaction);
+            }
         }
         part.Relayout();
     };
     for (int percent = 100 - Step; percent >= LeastShare; percent -= Step) {
         scale(percent);
         if (part.GetPageCount() < pageCount)
-            return;
+            return true;
     }
     // The signs have kept clear of each other meanwhile, which would leave the lines of full pages too little room.
     const LayoutValues now(part);
     usual.Restore();
     now.MakeUndoable(transaction);
     part.Relayout();
-    GiveLastLineCompany(transaction, part);
+    return false;
+}
+
+void SaveLastPage(CEditTransaction& transaction, CPart& part)
+{
+    if (!SavePage(transaction, part, 0, part.GetSystemManager().GetSystemCount() - 1))
+        GiveLastLineCompany(transaction, part);
+}
+
+void SaveLastPageBefore(CEditTransaction& transaction, CPart& part, const CSystem& lastBar)
+{
+    const CSystem* first = &lastBar;
+    while (first->GetPrevSystem() != nullptr && !first->HasForcedBreak())
+        first = first->GetPrevSystem();
+    SavePage(transaction, part, first->GetIndex(), lastBar.GetIndex());
 }
 
 void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar, int barCount)

@@ -9,6 +9,7 @@ class CMeasure;
 class CMeasureChunk;
 class CPart;
 class CStaff;
+class CSystem;
 class SystemLine;
 
 // What a part for a player needs besides the staves that it takes of a score.
@@ -41,6 +42,8 @@ void CloseUpLines(CEditTransaction& transaction, CPart& part);
 /// Nobody wants to turn to a page for a line or two: where it helps, all lines move together. The part must be
 /// paginated, and is again.
 void SaveLastPage(CEditTransaction& transaction, CPart& part);
+/// The same for the last page before a forced break, which comes behind this bar.
+void SaveLastPageBefore(CEditTransaction& transaction, CPart& part, const CSystem& lastBar);
 
 /// A voice that shared its staff had its stems, rests, fermatas and ties on one side. Where it is alone in a bar now,
 /// they stand as in any melody.
