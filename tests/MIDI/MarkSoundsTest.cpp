@@ -314,6 +314,13 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsTemposAndVelocities)
              InsertDynamic(edit, Measure(0, 1), CDynaSymbolChunk::Ff, Stem(4).GetPosition());
          },
          status::NoteOn, "0:85 120:40 240:60 480:100 600:100 840:100"},
+        {"a hairpin under a roll",
+         [&] {
+             static_cast<CRelativeDynamicChunkData&>(Span(tags::Hairpin, 1, 1, 1))
+                 .ChangePermillsWithUndo(edit, 471, 1412);
+             Mark(1, Kind::Tremolo2);
+         },
+         status::NoteOn, "0:85 120:40 150:60 180:80 210:100 240:85 480:85 600:85 840:85"},
         {"an accent under a hairpin", [&] { hairpin(), Mark(2, Kind::Accent); }, status::NoteOn,
          "0:85 120:40 240:69 480:100 600:120 840:85"},
         {"staccato with accent",

@@ -11,6 +11,7 @@
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
@@ -1617,6 +1618,23 @@ TEST_F(InsertToolTest, ACrescendoOverATrillKeepsClearOfIt)
         Band(symbol);
         EXPECT_GT(FindSpanner(tag)->GetBasePitch(), topOfTrill + HeightOfStep) << symbol;
         UndoBackTo(steps);
+    }
+}
+
+TEST_F(InsertToolTest, AHairpinLastsAsLongAsTheSingleNoteUnderIt)
+{
+    for (const int note : {0, 3}) {
+        CheckRows({{"over one note",
+                    [&] {
+                        Choose({PaletteCrescendoHairpin});
+                        DragMouse(PointOf({0, 1, note - 0.1, 15}), PointOf({0, 1, note + 0.3, 15}));
+                    },
+                    [&] {
+                        const CLongChunkData& hairpin = *FindSpanner(tags::Hairpin);
+                        EXPECT_EQ(hairpin.GetCovered().size(), 1u);
+                        EXPECT_GT(hairpin.GetEndMarker()->GetPosition() - hairpin.GetStartMarker()->GetPosition(),
+                                  MeasureWidth / 10);
+                    }}});
     }
 }
 

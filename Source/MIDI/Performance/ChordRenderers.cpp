@@ -13,6 +13,7 @@
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace vx {
@@ -89,16 +90,24 @@ CMidiCrescendo::CMidiCrescendo(CMidiMeasure& home, const CRelativeDynamicChunkDa
         ReachIntoNextMeasure();
 }
 
+int32_t FindVelocity(const CRelativeDynamicChunkData& line, int32_t time)
+{
+    const CDurationChunk &first = *line.GetCovered().front(), &last = *line.GetCovered().back();
+    const int32_t start = StartTimeOf(first);
+    const int32_t length = &first != &last
+                               ? StartTimeOf(last) - start
+                               : WrittenTicks(first, MidiMeasureOf(first.GetMeasure())->GetSystem()).GetLength();
+    const int64_t passed = std::clamp(time - start, 0, std::max(length, 0));
+    const int32_t growth = line.GetEndVelocity() - line.GetBeginVelocity();
+    return line.GetBeginVelocity() + static_cast<int32_t>(length > 0 ? passed * growth / length : 0);
+}
+
 void CMidiCrescendo::Play(CMidiNote& note)
 {
-    const int32_t first = line.GetBeginVelocity();
-    const int32_t last = line.GetEndVelocity();
-    if (first == last || !line.Shapes(*note.GetNoteChunk()->GetStem()))
+    const CDurationChunk& stem = *note.GetNoteChunk()->GetStem();
+    if (line.GetBeginVelocity() == line.GetEndVelocity() || !line.Shapes(stem))
         return;
-    const int32_t start = StartTimeOf(*line.GetCovered().front());
-    const int32_t length = StartTimeOf(*line.GetCovered().back()) - start;
-    const int64_t passed = StartTimeOf(*note.GetNoteChunk()->GetStem()) - start;
-    const int32_t velocity = first + static_cast<int32_t>(length > 0 ? passed * (last - first) / length : 0);
+    const int32_t velocity = FindVelocity(line, StartTimeOf(stem));
     note.SetVelocities(velocity, velocity, false);
     note.SetOffVelocities(velocity, velocity, false);
 }

@@ -21,7 +21,11 @@ private:
     void Prepare() override;
 };
 
-/// One measure of a hairpin or a crescendo: the velocities go evenly from its first note to its last.
+/// Returns how loud the notes of a hairpin or a crescendo are at a time of the part. That goes evenly from its first
+/// chord to its last, or to the end of its only one.
+int32_t FindVelocity(const CRelativeDynamicChunkData& line, int32_t time);
+
+/// One measure of such a line.
 class CMidiCrescendo : public CMidiMarkGroup
 {
 public:

@@ -194,7 +194,7 @@ private:
 };
 
 /// One stroke through the stem repeats in eighths, two in sixteenths. Each repetition sounds for two thirds of its
-/// time.
+/// time. Under a hairpin they get louder or softer, as in the roll of a drum.
 class CMidiTremolo : public CMidiMarkGroup
 {
 public:
@@ -211,7 +211,20 @@ private:
         std::vector<Stroke> strokes;
         for (int count = 0; (count + 1) * interval <= note.GetDuration(); ++count)
             strokes.push_back({static_cast<int32_t>(std::lround(count * interval)), played, note.GetPitch()});
+        const size_t first = GetGenerated().size();
         Replace(note, strokes);
+        const CDurationChunk& stem = *note.GetNoteChunk()->GetStem();
+        for (const CLongChunkData* spanner : stem.GetSpanners()) {
+            const auto* line = dynamic_cast<const CRelativeDynamicChunkData*>(spanner);
+            if (line == nullptr || !line->Shapes(stem))
+                continue;
+            const int32_t before = FindVelocity(*line, note.GetAbsoluteTime());
+            for (size_t i = first; i < GetGenerated().size(); ++i) {
+                auto& stroke = static_cast<CMidiNote&>(*GetGenerated()[i]);
+                stroke.SetCurrentVelocity(note.GetVelocity() + FindVelocity(*line, stroke.GetAbsoluteTime()) - before,
+                                          false);
+            }
+        }
     }
 
     const double interval; ///< In ticks.

@@ -219,6 +219,14 @@ public:
     /// Only says on which side of the staff the layout is to place the symbol.
     int32_t GetHeightOfSide() const { return HeightAt(below ? -6 : 14); }
 
+    /// Returns where a line ends that lasts as long as the last one.
+    int32_t FindEndOfLast() const
+    {
+        const CDurationChunk& last = list.GetLast();
+        const CVerticalEventChunk* next = last.GetMeasure()->GetNextVerticalEvent(last.GetVerticalEvent());
+        return next == nullptr ? MeasureWidth : (last.GetPosition() + 3 * next->GetPosition()) / 4;
+    }
+
     /// With its markers right beside the first and the last of them.
     template <class Spanner = CLongChunkData>
     Spanner& CreateSpanner(CEditTransaction& transaction, RecordTag tag, int32_t kind) const
@@ -332,12 +340,14 @@ void SpannerTool::InsertSlur(const ScoreSelection& selection)
 void SpannerTool::InsertCrescendo(const ScoreSelection& selection, RecordTag hairpinOrWord, bool getsLouder)
 {
     const CoveredNotes notes(selection, context);
-    if (notes.GetCount() < 2)
-        return Tell(QObject::tr("Draw a frame around at least two notes"));
+    if (notes.GetCount() == 0 || (selection.rect && selection.rect->IsClick()))
+        return TellToFrameNotes();
     const EditLevel step(transaction, getsLouder ? undo::InsertCrescendo : undo::InsertDecrescendo);
     LayoutRenewal lines(context.GetActivePart()); // The words below make room, and the other lines close up for it.
     const int32_t kind = getsLouder ? CRelativeDynamicChunkData::Crescendo : CRelativeDynamicChunkData::Diminuendo;
     auto& spanner = notes.CreateSpanner<CRelativeDynamicChunkData>(transaction, hairpinOrWord, kind);
+    if (notes.GetCount() == 1) // such as the roll of a drum
+        spanner.GetEndMarker()->SetPositionWithUndo(transaction, notes.FindEndOfLast());
     spanner.ChangeVoice(transaction, notes.voice);
     spanner.ChangeBasePitch(transaction, notes.GetHeightOfSide());
     if (SharesDynamics(context.GetScore()))
