@@ -44,6 +44,7 @@ bool PageImages::LoadImages(const CRecogItem& item)
     if (ImageBitCount(loaded) == 1) {
         bilevel = std::move(loaded);
         NormalizeBilevelPalette(bilevel);
+        EraseBlackRims(bilevel);
         return true;
     }
     grey = std::move(loaded);
@@ -64,6 +65,7 @@ bool PageImages::MakeBilevel()
         return false;
     InkFaintStrokes(bilevel, grey, threshold);
     NormalizeBilevelPalette(bilevel);
+    EraseBlackRims(bilevel);
     return true;
 }
 

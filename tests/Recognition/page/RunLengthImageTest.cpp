@@ -159,5 +159,18 @@ TEST(PagePreparation, ReadsBothKindsOfResolutionField)
     }
 }
 
+TEST(PagePreparation, OnlyTheBlackBesideThePageBecomesPaper)
+{
+    const CRect rim(380, 0, 400, 1000);
+    DrawnPage page(400, 1000);
+    page.Staff(0, 400, 300);     // its lines lead into the black
+    page.Fill({0, 500, 3, 600}); // the first barline of a page that was cut off there
+    page.Erase(rim);
+    const Rows printed = RowsOf(page.bitmap);
+    page.Fill(rim);
+    EraseBlackRims(page.bitmap);
+    EXPECT_TRUE(RowsOf(page.bitmap) == printed);
+}
+
 } // namespace
 } // namespace vx
