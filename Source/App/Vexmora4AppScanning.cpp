@@ -12,6 +12,7 @@
 #include "ImageEditor/ImageConversion.h"
 #include "ImageEditor/ImageFiles.h"
 #include "ImageEditor/ImageSettings.h"
+#include "ImageEditor/PageLight.h"
 #include "ImageEditor/Pdf/PdfConversion.h"
 #include "ImageEditor/Scanning/PostScanDlg.h"
 #include "ImageEditor/Scanning/ScanDlg.h"
@@ -58,7 +59,10 @@ bool WriteScannedPages(const CString& path, const ImageList& pages, int format, 
     ImageList bilevel;
     for (const ToolkitImage& grey : pages) {
         ToolkitImage& page = bilevel.emplace_back();
-        if (ThresholdImage(page, grey, FindAutoThreshold(grey)) != ImageOk)
+        if (CopyImage(page, grey) != ImageOk)
+            return false;
+        TakeShadowsFromPage(page);
+        if (ConvertToBilevel(page, FindAutoThreshold(page)) != ImageOk)
             return false;
         if (BlackRatio(page) >= 0.5)
             InvertImage(page);

@@ -5,6 +5,7 @@
 #include "ImageEditor/ImageImport.h"
 #include "ImageEditor/ImageReduction.h"
 #include "ImageEditor/ImageRotation.h"
+#include "ImageEditor/PageLight.h"
 
 #include <algorithm>
 #include <cmath>
@@ -24,6 +25,7 @@ int CGear::LoadPage(ImageFile& file, int pageNumber, const std::function<int(int
     if (GetBitsPerPixel() > 1) {
         int result = ConvertToGrey(page);
         if (result == ImageOk) {
+            TakeShadowsFromPage(page);
             const int threshold = FindAutoThreshold(page);
             result = ThresholdImage(page, page, askThreshold ? askThreshold(threshold) : threshold);
         }

@@ -10,6 +10,7 @@
 #include "ImageEditor/Editor/PleaseWait.h"
 #include "ImageEditor/ImageConversion.h"
 #include "ImageEditor/ImageRotation.h"
+#include "ImageEditor/PageLight.h"
 #include "Resources/Commands.h"
 
 #include <QClipboard>
@@ -80,13 +81,17 @@ CImageDoc::Conversion CImageDoc::ConvertAsAsked()
     CThresholdDlg dialog;
     dialog.HideDescription();
     dialog.showApplyToAll = GetPageCount() > 1;
-    const int proposed = FindAutoThreshold(CurrentPage());
+    ToolkitImage page;
+    if (CopyImage(page, CurrentPage()) != ImageOk)
+        return Conversion::None;
+    TakeShadowsFromPage(page);
+    const int proposed = FindAutoThreshold(page);
     dialog.threshold = proposed;
 
     int result = dialog.RunModal();
     const bool wasPreviewed = result == CThresholdDlg::Preview;
     for (ToolkitImage shown; result == CThresholdDlg::Preview;) {
-        if (ThresholdImage(shown, CurrentPage(), dialog.threshold) != ImageOk)
+        if (ThresholdImage(shown, page, dialog.threshold) != ImageOk)
             break;
         std::swap(shown, CurrentPage());
         NotifyAllViews(nullptr, PixelsChanged);
@@ -108,8 +113,10 @@ void CImageDoc::ConvertPages(int darker, bool allPages)
     if (!SaveUndo())
         return;
     for (ToolkitImage& page : pages)
-        if (allPages || &page == &CurrentPage())
+        if (allPages || &page == &CurrentPage()) {
+            TakeShadowsFromPage(page);
             ConvertToBilevel(page, FindAutoThreshold(page) + darker);
+        }
     OnPageChanged();
     EndTransientTool();
 }

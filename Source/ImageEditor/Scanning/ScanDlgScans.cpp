@@ -7,6 +7,7 @@
 #include "ImageEditor/ImageConversion.h"
 #include "ImageEditor/ImageRotation.h"
 #include "ImageEditor/ImageSettings.h"
+#include "ImageEditor/PageLight.h"
 #include "ImageEditor/Scanning/FaintStaves.h"
 #include "ImageEditor/Scanning/PostScanDlg.h"
 #include "ImageEditor/Scanning/ScanDlg.h"
@@ -54,9 +55,11 @@ ToolkitImage ScanGreyPage()
 ToolkitImage InBlackAndWhite(const ToolkitImage& grey)
 {
     const BusyState busy;
-    ToolkitImage bilevel;
-    ThresholdImage(bilevel, grey, FindAutoThreshold(grey));
-    return bilevel;
+    ToolkitImage page;
+    if (CopyImage(page, grey) != ImageOk)
+        return {};
+    TakeShadowsFromPage(page);
+    return ConvertToBilevel(page, FindAutoThreshold(page)) == ImageOk ? std::move(page) : ToolkitImage();
 }
 
 /// With the reason, when the scanner has given one.

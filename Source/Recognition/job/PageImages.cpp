@@ -5,6 +5,7 @@
 #include "ImageEditor/ImageFiles.h"
 #include "ImageEditor/ImageImport.h"
 #include "ImageEditor/ImageRotation.h"
+#include "ImageEditor/PageLight.h"
 #include "Recognition/PageOrientation.h"
 #include "Recognition/job/RecogList.h"
 #include "Recognition/page/FaintStrokes.h"
@@ -50,6 +51,7 @@ bool PageImages::LoadImages(const CRecogItem& item)
     grey = std::move(loaded);
     if (ConvertToGrey(grey) != ImageOk)
         return false;
+    TakeShadowsFromPage(grey);
     DarkenPaleInk(grey);
     if (!MakeBilevel())
         return false;
