@@ -241,6 +241,25 @@ TEST_F(MisreadMeasure, IsDoubtfulWhenAnotherRepairIsAsLikely)
     }
 }
 
+TEST_F(MisreadMeasure, IsDoubtfulWhereARestMayStandForAMissingDot)
+{
+    for (const bool isCompleted : {true, false}) {
+        Write(1, "1:48 | 4:48 8:50 8:52 4:53 4:50 | 1:48");
+        Write(0, std::string("1:72 | 4.:72 8:74 ") + (isCompleted ? "2:76" : "8:76 8:77 4:79") + " | 1:72");
+        const EditLevel level(edit, undo::Properties);
+        if (!isCompleted)
+            JoinBeam({1, 2, 3});
+        ChunkAt(0).ChangeDots(edit, 0, false);
+        Repaired();
+        EXPECT_EQ(ChunkAt(0).GetDots(), 1);
+        EXPECT_EQ(Measure(0, 1).IsDoubtful(), !isCompleted);
+        for (const int staff : {0, 1})
+            for (const int bar : {0, 1, 2})
+                for (CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents())
+                    event->DeleteWithUndo(edit);
+    }
+}
+
 /// A dotted note gets more room than its neighbours.
 TEST_F(MisreadMeasure, IsNotDoubtfulWithoutTheDotOfANoteThatStandsEvenlyInItsBeam)
 {

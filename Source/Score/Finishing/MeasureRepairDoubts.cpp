@@ -47,16 +47,37 @@ bool MeasureRepair::Search::MayLackNote(const Rhythm& rhythm) const
 bool MeasureRepair::Search::MakesGraceNote(const Rhythm& rhythm) const
 {
     for (size_t i = 0; i < moments.size(); ++i)
-        if (rhythm.moments[i].values.empty() && columns[i].chunks[0]->tag != tags::Rest &&
-            !HasShortStem(*columns[i].chunks[0]))
+        if (const CDurationChunk& chunk = *columns[i].chunks[0];
+            rhythm.moments[i].values.empty() && chunk.tag != tags::Rest &&
+            (!HasShortStem(chunk) || chunk.GetDurationCode() <= duration::Half))
             return true;
+    return false;
+}
+
+bool MeasureRepair::Search::AddsLoneDot(const Rhythm& rhythm) const
+{
+    const auto takenAt = [&](size_t i, size_t n) -> const RhythmValue& {
+        return moments[i].sounds[n].values[rhythm.moments[i].values[n]];
+    };
+    const auto isCompletedBy = [&](int32_t lengthOfDot, size_t next) {
+        for (size_t n = 0; next < moments.size() && n < rhythm.moments[next].values.size(); ++n)
+            if (takenAt(next, n).length == lengthOfDot && !columns[next].chunks[n]->HasBeam())
+                return true;
+        return false;
+    };
+    for (size_t i = 0; i < moments.size(); ++i)
+        for (size_t n = 0; n < rhythm.moments[i].values.size(); ++n)
+            if (const CDurationChunk& chunk = *columns[i].chunks[n];
+                takenAt(i, n).dots > moments[i].sounds[n].values[0].dots && chunk.HoldsNotes() && !chunk.HasBeam() &&
+                !isCompletedBy(takenAt(i, n).length / 3, i + 1))
+                return true;
     return false;
 }
 
 bool MeasureRepair::Search::IsDoubtful(const Rhythm& rhythm) const
 {
     const size_t dated = std::count_if(moments.begin(), moments.end(), IsDated);
-    return MayLackNote(rhythm) || MakesGraceNote(rhythm) ||
+    return MayLackNote(rhythm) || MakesGraceNote(rhythm) || AddsLoneDot(rhythm) ||
            (rhythm.cost - CostOfRepeats(rhythm) >= FarFetched && dated < moments.size()) ||
            (2 * dated < moments.size() && !OnlyLosesSpecks(rhythm) && HasRival(rhythm, moments, groups, length));
 }

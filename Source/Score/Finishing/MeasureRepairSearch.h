@@ -125,8 +125,11 @@ private:
     // What speaks against a rhythm: MeasureRepairDoubts.cpp
 
     /// A small note has a small head or a short stem. Where only the lack of time speaks for one, it may as well be
-    /// another misreading.
+    /// another misreading. No small note is hollow.
     bool MakesGraceNote(const Rhythm& rhythm) const;
+    /// Whether a note without a beam gets a dot that nobody has seen, and no short note completes it. Then a rest may
+    /// as well have been missed.
+    bool AddsLoneDot(const Rhythm& rhythm) const;
     /// Whether another staff says when it begins.
     static bool IsDated(const RhythmMoment& moment) { return moment.earliest == moment.latest; }
     /// Whether no more was taken back than dots of notes that stand as evenly as the others of their beam.
