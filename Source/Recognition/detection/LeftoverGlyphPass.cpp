@@ -162,7 +162,7 @@ bool MayBeOfNote(const InkPiece& piece, const StaveParams& staff)
 {
     constexpr double LeastArea = 0.6, SmallestSide = 0.6, Near = 1.1, Farthest = 3; // spaces
     constexpr double LeastSlimness = 1.4, MostSlimness = 7;                         // a barline is slimmer
-    constexpr double LowestHead = 0.8, HighestHead = 1.3, WidestHead = 1.8;         // spaces
+    constexpr double LowestHead = 0.8, HighestHead = 1.3, WidestHead = 2.3;         // spaces, with a ledger line
     const StaffSegment lines = staff.LinesAt(piece.rect.Center().x);
     const int y = piece.rect.Center().y, outside = std::max(lines.Top() - y, y - lines.Bottom());
     const double s = staff.Space(), width = piece.rect.Width() / s, height = piece.rect.Height() / s;
@@ -184,6 +184,30 @@ bool MayBeGraceNote(const InkPiece& piece, const StaveParams& staff)
     const double s = staff.Space(), width = piece.rect.Width() / s, height = piece.rect.Height() / s;
     return piece.area >= LeastArea * s * s && width >= Narrowest && width <= Widest && height >= Lowest &&
            height <= Highest;
+}
+
+/// Small notes come in groups, and may have accidentals: what is left right beside one, as large as its head, is
+/// another of them. The rectangles are those of the small notes.
+bool StandsBySmallNote(const InkPiece& piece, const std::vector<Rect16>& smallNotes, const StaveParams& staff)
+{
+    constexpr double LeastArea = 0.25, Narrowest = 0.4, Widest = 1.1, Lowest = 0.55, Highest = 1.7; // spaces
+    constexpr double FarthestBeside = 1.5;
+    const double s = staff.Space(), width = piece.rect.Width() / s, height = piece.rect.Height() / s;
+    return piece.area >= LeastArea * s * s && width >= Narrowest && width <= Widest && height >= Lowest &&
+           height <= Highest && std::any_of(smallNotes.begin(), smallNotes.end(), [&](CRect note) {
+               note.Grow(int(FarthestBeside * s), int(s / 2));
+               return note.Contains(piece.rect.Center());
+           });
+}
+
+/// Words keep clear of the staves, and no stroke of theirs is as thick as a head.
+bool IsInText(const InkPiece& piece, double thickness, const CLocMgrSet& set, const StaveParams& staff)
+{
+    constexpr double ThickestLetter = 0.6; // spaces
+    const StaffSegment lines = staff.LinesAt(piece.rect.Center().x);
+    const bool reachesIntoStaff = piece.rect.bottom > lines.Top() + 1 && piece.rect.top < lines.Bottom() - 1;
+    return set.OverlapsText(RectToXYWH(piece.rect)) &&
+           !(reachesIntoStaff && thickness >= ThickestLetter * staff.Space());
 }
 
 } // namespace
@@ -440,17 +464,21 @@ void LeftoverGlyphPass::FindUnreadRemains()
     EraseStaffLines(remainder, slices);
     set.EraseAllSymbols(remainder);
     const trevakin::Image left = remainder.InkImage();
-    for (const InkPiece& piece : FindInkPieces(left))
-        if (const StaffLocData* staff = set.NearestStaff(piece.rect);
-            staff && piece.area >= LeastInkOfSign * staff->context.Space() * staff->context.Space() &&
-            IsAmongMusic(piece.rect, *staff) && !set.OverlapsText(RectToXYWH(piece.rect)) &&
-            !IsPartOfReadNote(piece.rect, *staff) &&
-            ((MayBeOfNote(piece, staff->context) &&
-              ThicknessOfInk(left, piece.rect) >= ThicknessOfHead * staff->context.Space()) ||
-             (MayBeGraceNote(piece, staff->context) &&
-              ThicknessOfInk(left, piece.rect) >= ThicknessOfSmallHead * staff->context.Space()) ||
+    const std::vector<Rect16> smallNotes = set.graceNotes.Rects();
+    for (const InkPiece& piece : FindInkPieces(left)) {
+        const StaffLocData* const staff = set.NearestStaff(piece.rect);
+        if (staff == nullptr || piece.area < LeastInkOfSign * staff->context.Space() * staff->context.Space() ||
+            !IsAmongMusic(piece.rect, *staff) || IsPartOfReadNote(piece.rect, *staff))
+            continue;
+        const double space = staff->context.Space(), thickness = ThicknessOfInk(left, piece.rect);
+        const bool isSmallOne =
+            thickness >= ThicknessOfSmallHead * space &&
+            (MayBeGraceNote(piece, staff->context) || StandsBySmallNote(piece, smallNotes, staff->context));
+        if (!IsInText(piece, thickness, set, staff->context) &&
+            ((MayBeOfNote(piece, staff->context) && thickness >= ThicknessOfHead * space) || isSmallOne ||
              IsRestOrAccidental(piece.rect, *staff)))
             set.unread.AddRect(staff->staffIndex, piece.rect);
+    }
 }
 
 /// Of what is thinner than a head, the network has to know the shape.

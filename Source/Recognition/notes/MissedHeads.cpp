@@ -50,6 +50,39 @@ bool LacksFreeEnd(const CLocStem& stem, const StaveParams& staff)
     return std::max(highest - stem.stemRect.top, stem.stemRect.bottom - lowest) < ShortestFreeEnd * staff.Space();
 }
 
+/// A stem begins at the outermost of its heads. Where it goes on beyond that, one was missed, unless it leads to the
+/// head of another voice or of the other staff.
+bool GoesOnBeyondHeads(const CLocStem& stem, const StaffLocData& staff)
+{
+    constexpr double FarthestBeyondMiddle = 1.5; // spaces
+    const auto isFartherOut = [&](const CLocNote& a, const CLocNote& b) {
+        return stem.pointsDown ? a.headRect.top < b.headRect.top : a.headRect.bottom > b.headRect.bottom;
+    };
+    const CLocNote& last = *std::min_element(stem.notes.begin(), stem.notes.end(), isFartherOut);
+    if (last.staffShift != 0 || (last.HasAccidental() && stem.pointsDown)) // whose bracket may touch the stem
+        return false;
+    const int y = last.headRect.Center().y;
+    CRect beyond(stem.stemRect.left - 1, last.headRect.top, stem.stemRect.right + 1, last.headRect.bottom);
+    int length = 0;
+    for (int x = stem.stemRect.left; x < stem.stemRect.right; ++x)
+        if (const Run run = staff.owner.Image().ColumnRunAt(x, y); run.black) {
+            length = std::max(length, stem.pointsDown ? y - run.start : run.end - y);
+            beyond.top = stem.pointsDown ? std::min(beyond.top, run.start) : beyond.top;
+            beyond.bottom = stem.pointsDown ? beyond.bottom : std::max(beyond.bottom, run.end);
+        }
+    const auto hasNoteThere = [&](const CLocStem& other) {
+        return &other != &stem && !other.notes.IsEmpty() && RectsOverlap(other.boundRect, beyond);
+    };
+    if (length <= FarthestBeyondMiddle * staff.context.Space())
+        return false;
+    const CLocMgrSet& page = staff.owner;
+    for (int index = std::max(staff.staffIndex - 1, 0); index <= std::min(staff.staffIndex + 1, page.StaffCount() - 1);
+         ++index)
+        if (const auto& stems = page.StaffData(index).stems; std::any_of(stems.begin(), stems.end(), hasNoteThere))
+            return false;
+    return true;
+}
+
 /// To another stem, or to a metronome mark close above the staff.
 bool BelongsElsewhere(const CRect& head, const CLocStem& own, const CLocMgrSet& page)
 {
@@ -297,7 +330,7 @@ void MarkDoubtfulChords(CLocMgrSet& page)
     const std::vector<std::optional<CRect>> doubts = ShareResults(int(chords.size()), [&](int number) {
         page.StopIfCancelled();
         const auto& [staff, stem] = chords[number];
-        if (LacksFreeEnd(*stem, staff->context))
+        if (LacksFreeEnd(*stem, staff->context) || GoesOnBeyondHeads(*stem, *staff))
             return std::optional(stem->notesRect);
         const MissedHeadSearch search(*stem, *staff);
         const std::optional<CRect> refused = search.FindRefused();

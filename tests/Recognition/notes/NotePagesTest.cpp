@@ -382,6 +382,7 @@ TEST_F(NotePages, UnreadInkIsDoubtfulThatIsLikeANote)
         {{600, 370, 616, 415}, false, "too far from the staff"},
         {{590, 206, 650, 214}, false, "as flat as a tie"},
         {{556, 282, 576, 299}, true, "a head that nearly touches that of a chord"},
+        {{590, 300, 615, 318}, true, "a head on a ledger line"},
         {{1220, 203, 1240, 222}, false, "behind the last barline, as a signature is"},
     };
     for (const auto& test : cases) {
@@ -446,6 +447,7 @@ TEST_F(NotePages, AChordIsDoubtfulThatMayLackAHeadOrHasOneAtTheFreeEndOfItsStem)
                             }),
                 isAt({580, 230}))
         << "something like a head hides the end of the stem";
+    EXPECT_THAT(DoubtsAbout({230}, [](DrawnPage&) {}), testing::SizeIs(6)) << "the stems go on to lost heads";
     EXPECT_THAT(DoubtsAbout({270},
                             [](DrawnPage& page) {
                                 page.Erase({560, 255, 591, 290});
