@@ -2573,6 +2573,53 @@ TEST_F(MusicXml, AFileThatNamesItsLinesKeepsThem)
     EXPECT_EQ(countLines(1), 2) << "Four would be nearly empty.";
 }
 
+TEST_F(MusicXml, LinesThatAFileBeginsAreKeptWhereTheySuitThePaper)
+{
+    const auto findLines = [&](int barsOfLine) {
+        Measures measures(48, Note("C4", 1, "quarter") + Note("D4", 1, "quarter") + Note("E4", 2, "half"));
+        measures.front() = Start(1, Time("4", 4)) + measures.front();
+        for (size_t bar = barsOfLine; bar < measures.size(); bar += barsOfLine)
+            measures[bar] = Tag("print new-system='yes'") + measures[bar];
+        EXPECT_TRUE(Import(Score({measures})));
+        std::set<size_t> counts;
+        for (const SystemLine* line : document->GetScore().GetParts().front()->CollectLines())
+            counts.insert(line->GetColumns().size());
+        return counts;
+    };
+    EXPECT_EQ(findLines(4), std::set<size_t>({4}));
+    EXPECT_LT(*findLines(24).rbegin(), 12) << "so many would touch each other";
+    EXPECT_GT(*findLines(1).begin(), 1) << "one alone would be stretched over the page";
+}
+
+TEST_F(MusicXml, AFileHasItsOwnPaper)
+{
+    const auto read = [&](const Text& layout) {
+        Text file = Score({{Start(1) + Note("C5", 2, "half")}});
+        file.insert(file.find("<part-list"), Tag("defaults", Tag("scaling", Tag("millimeters", 8) + Tag("tenths", 40)) +
+                                                                 Tag("page-layout", layout)));
+        EXPECT_TRUE(Import(file));
+        return document->GetScore().GetParts().front()->pageSetup;
+    };
+    const auto margins = [](const Text& type, int left) {
+        return Tag("page-margins type='" + type + "'", Tag("left-margin", left) + Tag("right-margin", 75) +
+                                                           Tag("top-margin", 10) + Tag("bottom-margin", 100));
+    };
+    const Text a4 = Tag("page-height", 1485) + Tag("page-width", 1050); // 297 and 210 mm
+    const PageFormat page = read(a4 + margins("both", 75)).GetPageFormat(0);
+    EXPECT_EQ(page.paperKind, PageFormat::A4);
+    EXPECT_EQ(page.leftMargin, 15 * UnitsPerMillimetre);
+    EXPECT_EQ(page.topMargin, 10 * UnitsPerMillimetre) << "printers do not reach the edge";
+
+    const DocumentPageSetup book = read(a4 + margins("odd", 75) + margins("even", 125));
+    EXPECT_EQ(book.GetPageFormat(0).leftMargin, 15 * UnitsPerMillimetre);
+    EXPECT_EQ(book.GetPageFormat(1).leftMargin, 25 * UnitsPerMillimetre);
+
+    const PageFormat own = read(Tag("page-height", 1200) + Tag("page-width", 900)).GetPageFormat(0);
+    EXPECT_EQ(own.width, 180 * UnitsPerMillimetre);
+    EXPECT_EQ(read(Tag("page-height", 1) + Tag("page-width", 1)).GetPageFormat(0),
+              DocumentPageSetup().GetPageFormat(0));
+}
+
 TEST_F(MusicXml, WordsHaveTheUsualSizeOfTheirFile)
 {
     const auto word = [](const Text& attributes) {

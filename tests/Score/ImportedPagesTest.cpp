@@ -898,7 +898,8 @@ TEST_F(ImportedPages, ATrillStandsClearOfASlurThatRisesSteeplyUnderIt)
     }
     ASSERT_TRUE(arc != nullptr && sign != nullptr);
     const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
-    const int32_t right = events[1]->GetLinearX() - events[0]->GetLinearX() + 2 * measure.GetRowLineSpacing();
+    const int32_t space = measure.GetRowLineSpacing(); // The slur begins over the middle of its first head.
+    const int32_t right = events[1]->GetLinearX() - events[0]->GetLinearX() + 2 * space - space / 2;
     EXPECT_GT(sign->GetBasePitch() - Steps(1.5), SlurHeightAt(arc->GetPoints(), arc->GetTotalLength(), right));
 }
 
@@ -2640,8 +2641,8 @@ TEST_F(ImportedPages, SignsFollowTheStemsThatAreTurned)
         return Note(pitch, 1, "quarter",
                     Tag("stem", "up") + Notations(Tag("articulations", Tag("staccato")) + notations));
     };
-    const Text bar = Direction(Tag("dynamics", Tag("mf"))) + note("G4", Tag("slur type='start'")) + note("A4", "") +
-                     note("G4", "") + note("A4", Tag("slur type='stop'"));
+    const Text bar = Direction(Tag("dynamics", Tag("mf"))) + note("G4", Tag("slur type='start'")) +
+                     note("A4", Tag("slur type='stop'")) + note("G4", "") + note("A4", "");
     Import({Start(1, Time("4", 4)) + bar, bar, bar, bar});
     const CStaff& staff = *Part().GetSystemManager().GetStaves().front();
     const auto dynamicOf = [&](int index) -> CSimpleMeasureChunk& {

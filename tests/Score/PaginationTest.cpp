@@ -463,7 +463,7 @@ TEST_F(PaginationTest, PagesStayEvenlyFilledWhereBarsComeAndGo)
 {
     for (int barCount = 24; barCount < 48; barCount += 5) {
         BuildPart(1, barCount);
-        Part().pageSetup = LooseLeaves(26900, 20200);
+        Part().pageSetup = LooseLeaves(28700, 20200);
         for (int bar = 0; bar < barCount; ++bar)
             AddFourQuarters(Measure(0, bar));
         LayOutNewMusic(building, Part());
@@ -541,7 +541,7 @@ TEST_F(FullPages, AreLeftAloneWhenTheLastLineCannotComeToThem)
 
 TEST_F(FullPages, StayFullAfterSmallEdits)
 {
-    constexpr int BarCount = 70;
+    constexpr int BarCount = 72;
     constexpr double LeastShare = 0.6; // of a page before the last one
     for (const int staffCount : {1, 2, 3, 4, 5}) {
         BuildMusic(staffCount, BarCount);

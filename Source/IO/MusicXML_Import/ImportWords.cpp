@@ -2,6 +2,7 @@
 
 #include "IO/MusicXMLNames.h"
 #include "IO/MusicXML_Import/MusicXMLImport.h"
+#include "IO/MusicXML_Import/XmlNumbers.h"
 #include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -14,7 +15,6 @@
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
 
-#include <QByteArray>
 #include <QFont>
 #include <QObject>
 
@@ -28,11 +28,6 @@ using namespace musicxml;
 namespace {
 
 constexpr int32_t BoldWeight = 700;
-
-double ReadPoints(std::string_view size)
-{
-    return size.empty() ? 0 : QByteArray(size.data(), static_cast<int>(size.size())).toDouble();
-}
 
 /// There are two names for each frame, and later versions of the format have more of them.
 uint32_t ReadFrame(const CVXXmlElement& words, std::string_view unsaid)
@@ -126,7 +121,7 @@ double FindLargestStaff(const CVXXmlElement& root)
         const CVXXmlElement* bar = part.name == "part" ? part.FindChild("measure") : nullptr;
         const CVXXmlElement* attributes = bar == nullptr ? nullptr : bar->FindChild("attributes");
         const CVXXmlElement* details = attributes == nullptr ? nullptr : attributes->FindChild("staff-details");
-        const double percent = details == nullptr ? 0 : ReadPoints(details->GetChildText("staff-size"));
+        const double percent = details == nullptr ? 0 : ReadDecimal(details->GetChildText("staff-size"));
         largest = std::max(largest, percent > 0 ? percent / 100 : 1);
     }
     return largest;
@@ -256,7 +251,7 @@ CTextChunk& MusicXMLImporter::ReadText(const CVXXmlElement& direction, const std
     if (first == nullptr) // only a formula of notes
         return WriteText(text, CETextStyleMgr::DefaultStyle, place, directionBelow.value_or(false));
     const std::string_view height = first->GetAttribute("default-y"); // in tenths, from the top line
-    const bool below = directionBelow.value_or(ReadPoints(height) < 0 && !NamesChord(text));
+    const bool below = directionBelow.value_or(ReadDecimal(height) < 0 && !NamesChord(text));
     CTextChunk& written = WriteText(text, FindStyleOfWords(*words), place, below);
     if (!directionBelow && height.empty() && words->GetAttribute("font-style") == "italic")
         current.playingHints.push_back(&written);
@@ -304,7 +299,7 @@ void MusicXMLImporter::ReadUsualFont(const CVXXmlElement& root)
 {
     const CVXXmlElement* defaults = root.FindChild("defaults");
     const CVXXmlElement* font = defaults == nullptr ? nullptr : defaults->FindChild("word-font");
-    pointsOfWords = font == nullptr ? 0 : ReadPoints(font->GetAttribute("font-size"));
+    pointsOfWords = font == nullptr ? 0 : ReadDecimal(font->GetAttribute("font-size"));
 
     constexpr double UsualStaff = 7, TenthsOfStaff = 40; // The height is in millimetres.
     const CVXXmlElement* scaling = defaults == nullptr ? nullptr : defaults->FindChild("scaling");
@@ -312,8 +307,8 @@ void MusicXMLImporter::ReadUsualFont(const CVXXmlElement& root)
     const CVXXmlElement* tenths = scaling == nullptr ? nullptr : scaling->FindChild("tenths");
     if (millimetres == nullptr || tenths == nullptr)
         return;
-    const double size =
-        ReadPoints(millimetres->text) * TenthsOfStaff / ReadPoints(tenths->text) / UsualStaff * FindLargestStaff(root);
+    const double size = ReadDecimal(millimetres->text) * TenthsOfStaff / ReadDecimal(tenths->text) / UsualStaff *
+                        FindLargestStaff(root);
     if (std::isfinite(size) && size > 0)
         sizeOfStaves = size;
 }
@@ -323,7 +318,7 @@ int32_t MusicXMLImporter::FindStyleOfWords(const CVXXmlElement& words)
 {
     constexpr int32_t Smallest = 11, Largest = 24; // pixels, of which an inch has 96
     const std::string_view size = words.GetAttribute("font-size");
-    const auto pixels = static_cast<int32_t>(std::lround((size.empty() ? pointsOfWords : ReadPoints(size)) * 96 / 72));
+    const auto pixels = static_cast<int32_t>(std::lround((size.empty() ? pointsOfWords : ReadDecimal(size)) * 96 / 72));
     tagETextStyle style = score.textStyles.GetStyle(CETextStyleMgr::DefaultStyle);
     if (pixels > 0)
         style.font.height = -std::clamp(pixels, Smallest, Largest);

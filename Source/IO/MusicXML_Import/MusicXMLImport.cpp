@@ -219,6 +219,7 @@ bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
         ReadPromiseOfBeams(*piece->GetRoot());
         ReadTranspositionsOfTablatures(*piece->GetRoot());
         ReadUsualFont(*piece->GetRoot());
+        ReadPaper(*piece->GetRoot());
         const CVXXmlElement* partList = piece->GetRoot()->FindChild("part-list");
         const ProgressRange parts(progress, partList == nullptr ? 1 : std::max(partList->childCount, 1));
         for (; piece != nullptr; piece = file.Next())
@@ -548,16 +549,6 @@ void MusicXMLImporter::AlignSigns()
     }
 }
 
-void MusicXMLImporter::ReadPrint(const CVXXmlElement& element)
-{
-    const std::string_view* newPage = element.FindAttribute("new-page");
-    const auto kind = newPage != nullptr && *newPage != "no"       ? CBarlineChunk::BreakPage
-                      : element.GetAttribute("new-system") != "no" ? CBarlineChunk::DefaultBreak
-                                                                   : CBarlineChunk::NeverBreak;
-    measure.bar->GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, kind);
-    barEntries[measure.bar->GetIndex()].saysWhetherItOpensLine = true;
-}
-
 // Time
 
 Time MusicXMLImporter::ReadDuration(const CVXXmlElement& element) const
@@ -759,10 +750,8 @@ void MusicXMLImporter::Finish()
     ChooseChordAppearance(*part);
     part->GetSystemManager().RenumberBars();
     ChooseHeadingsOfPieces();
-    const bool namesLines = std::all_of(barEntries.begin(), barEntries.end(),
-                                        [](const BarEntry& bar) { return bar.saysWhetherItOpensLine; });
     const auto isCancelled = [&] { return progress.IsProgressCancelled(); };
-    LayOutNewMusic(*transaction, *part, symbolsBelow, namesLines ? LinesOfFile : 0, isCancelled, sizeOfStaves);
+    LayOutNewMusic(*transaction, *part, symbolsBelow, 0, isCancelled, sizeOfStaves, FindLinesOfFile());
     if (isCancelled())
         return;
     WritePageTexts();
@@ -813,6 +802,7 @@ void MusicXMLImporter::JoinLongRests()
         for (int taken = 1; taken < count; ++taken)
             bar.GetNextSystem()->DeleteWithStartBarline(*transaction);
         bar.SetMultiRestWithUndo(*transaction, count);
+        barEntries.erase(barEntries.begin() + index + 1, barEntries.begin() + index + count);
     }
 }
 

@@ -225,7 +225,8 @@ private:
         Time lengthOfRests = 0; ///< Of staves that rest throughout.
         std::vector<RestingMeasure> resting;
         bool saysWhetherItOpensLine = false;
-        int longRest = 0; ///< The most bars that a part rests from here on, if the file prints them as one.
+        bool opensLine = false; ///< as the file says
+        int longRest = 0;       ///< The most bars that a part rests from here on, if the file prints them as one.
     };
 
     /// From there on, each measure of the staff shows a sign that repeats so many before it, or none when that is 0.
@@ -251,7 +252,6 @@ private:
     void ReadMeasure(const CVXXmlElement& element, int barIndex);
     void ReadTimedNote(const CVXXmlElement& element);
     void ReadForward(const CVXXmlElement& element);
-    void ReadPrint(const CVXXmlElement& element);
     void ReadTimeOfDirection(const CVXXmlElement& element);
     void AlignSigns();
     void PutLowestWordsFirst();
@@ -367,6 +367,11 @@ private:
     void WriteOctaveLine(const OctaveLine& line, MeasurePosition end);
     int GetOctaveShift(int staff, Time time) const;
     void EndOpenLines();
+
+    // Paper and lines: ImportPages.cpp
+    void ReadPaper(const CVXXmlElement& root);
+    void ReadPrint(const CVXXmlElement& element);
+    std::vector<size_t> FindLinesOfFile() const; ///< The indices of their first bars.
 
     // Titles and names: ImportTitles.cpp
     class HeaderReader;

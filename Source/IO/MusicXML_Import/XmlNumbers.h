@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QByteArray>
+
 #include <algorithm>
 #include <cstdint>
 #include <optional>
@@ -19,6 +21,12 @@ inline std::optional<int64_t> ReadNumber(std::string_view text)
     for (size_t i = 0; i < text.size() && text[i] >= '0' && text[i] <= '9'; ++i)
         number = std::min(number.value_or(0) * 10 + (text[i] - '0'), Largest);
     return number && isNegative ? -*number : number;
+}
+
+/// Returns 0 for a text that is no number.
+inline double ReadDecimal(std::string_view text)
+{
+    return text.empty() ? 0 : QByteArray(text.data(), static_cast<int>(text.size())).toDouble();
 }
 
 /// A number outside the range counts as none.

@@ -53,12 +53,13 @@ struct NaturalRoom
 {
     double ofNote;   ///< What every note gets,
     double ofEighth; ///< and what an eighth gets besides.
+    double least;    ///< The quickest notes get that together.
     double ofEmptyBar;
 };
-constexpr NaturalRoom RoomToBreakLines = {0.9, 1.3, 8};
+constexpr NaturalRoom RoomToBreakLines = {1.1, 1.3, 0, 8.7};
 /// In its line, twice as long a note gets 1.4 times the room. So equal notes stand nearly alike in bars with quick ones
 /// and in those without.
-constexpr NaturalRoom RoomInLine = {0, 2.3, 9};
+constexpr NaturalRoom RoomInLine = {0, 2.3, 1.5, 9};
 
 struct Move
 {
@@ -287,7 +288,7 @@ private:
             const int64_t shortest = std::max(*shortestNote++, std::max<int64_t>(length, 1));
             const double eighths = static_cast<double>(shortest) * 2 / QuarterNote;
             const double share = static_cast<double>(length) / static_cast<double>(shortest);
-            gaps.push_back({0, head * (room.ofNote + room.ofEighth * std::sqrt(eighths)) * share});
+            gaps.push_back({0, head * std::max(room.ofNote + room.ofEighth * std::sqrt(eighths), room.least) * share});
         }
         WidenLonelyNotes(gaps);
         return gaps;

@@ -4,6 +4,7 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Framework/IO/PropertiesOwner.h"
+#include "Score/ScoreUnits.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -18,15 +19,17 @@ constexpr uint32_t DefaultOrientationSetting = 51;
 
 constexpr size_t SmallestPageFormat = 21; // bytes in a file
 
-/// Returns the paper of that size, since a scan may lack some of its edges; nothing for a size between them.
-std::optional<int32_t> FindPaperOfSize(int32_t width, int32_t height)
+constexpr double MostRounding = 0.005; // of a sheet's size in other programs
+constexpr double MostCutOff = 0.03;    // of a scan's
+
+/// Returns the paper of about that size; nothing for a size between them.
+std::optional<int32_t> FindPaperOfSize(int32_t width, int32_t height, double mostDifference = MostCutOff)
 {
-    constexpr double MostDifference = 0.03;
     for (const int32_t kind : {PageFormat::A4, PageFormat::Letter, PageFormat::Legal}) {
         PageFormat paper;
         paper.SetPaper(kind, width > height ? PageFormat::Landscape : PageFormat::Portrait);
-        if (std::abs(width - paper.width) <= MostDifference * paper.width &&
-            std::abs(height - paper.height) <= MostDifference * paper.height)
+        if (std::abs(width - paper.width) <= mostDifference * paper.width &&
+            std::abs(height - paper.height) <= mostDifference * paper.height)
             return kind;
     }
     return std::nullopt;
@@ -126,6 +129,23 @@ PageFormat DocumentPageSetup::GetListedPage(int page) const
 }
 
 // Changes
+
+void DocumentPageSetup::UseSheet(int32_t width, int32_t height)
+{
+    constexpr int32_t Smallest = 90 * UnitsPerMillimetre;
+    constexpr int32_t Largest = 1200 * UnitsPerMillimetre;
+    if (std::min(width, height) < Smallest || std::max(width, height) > Largest)
+        return;
+    const std::optional<int32_t> paper = FindPaperOfSize(width, height, MostRounding);
+    UsePaper(paper.value_or(centerPaper), width > height ? PageFormat::Landscape : PageFormat::Portrait);
+    for (PageFormat& format : templates) {
+        if (paper)
+            break;
+        format.width = width;
+        format.height = height;
+        format.paperKind = PageFormat::Custom;
+    }
+}
 
 void DocumentPageSetup::SetTemplate(Template slot, const PageFormat& format)
 {

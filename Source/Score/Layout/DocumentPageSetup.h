@@ -50,6 +50,8 @@ public:
     PageFormat NextPageFormat() { return GetPageFormat(nextPage++); }
 
     // Changes
+    /// For paper of any size; one that nobody writes music on changes nothing. Sheets of a usual size get its margins.
+    void UseSheet(int32_t width, int32_t height);
     void SetTemplate(Template slot, const PageFormat& format);
     void AddRecognizedPage(PageFormat format); ///< Also gives the format its name.
     void EnsurePage(size_t page);              ///< Repeats the last format of the list up to this page.

@@ -86,7 +86,8 @@ private:
 
     DynamicPlace FindPlace(CLongChunkData& hairpin) const
     {
-        constexpr int64_t RoomAtEnds = 2; // staff spaces
+        constexpr int64_t RoomAtEnds = 2;    // staff spaces
+        constexpr int64_t RoomAtBarline = 4; // which the marks there keep off
         const CMeasure& first = *hairpin.GetFirstPiece()->GetMeasure();
         const CMeasure& last = *hairpin.GetLastPiece()->GetMeasure();
         const int64_t from = FromStart(first, hairpin.GetStartMarker()->GetPosition());
@@ -101,7 +102,7 @@ private:
                 from,
                 from,
                 to,
-                std::clamp<int64_t>((to - from) / 2 - space, 0, RoomAtEnds * space),
+                std::clamp<int64_t>((to - from) / 2 - space, 0, (endsAtBarline ? RoomAtBarline : RoomAtEnds) * space),
                 NearOf(last) / (endsAtBarline ? 2 : 1),
                 IsBelow(hairpin, first)};
     }

@@ -333,21 +333,29 @@ public:
     PageFiller(
         CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine, double staffFactor,
         std::function<bool()> isCancelled = [] { return false; }, WordSizes* wordSizes = nullptr,
-        SignsBesideNotes* formerSigns = nullptr)
+        SignsBesideNotes* formerSigns = nullptr, const std::vector<size_t>& linesOfFile = {})
         : transaction(transaction), part(part), sides(sides), wordSizes(wordSizes), formerSigns(formerSigns),
           isCancelled(std::move(isCancelled)), barsPerLine(static_cast<size_t>(std::max(barsPerLine, 0))),
-          hasLinesOfFile(barsPerLine == LinesOfFile), staffFactor(staffFactor)
+          staffFactor(staffFactor)
     {
         for (const auto& bar : part.GetSystemManager().GetSystems())
             bars.push_back(bar.get());
+        std::copy_if(linesOfFile.begin(), linesOfFile.end(), std::back_inserter(endsInFile),
+                     [&](size_t start) { return start > 0 && start < bars.size(); });
+        if (!endsInFile.empty())
+            endsInFile.push_back(bars.size());
     }
 
     void Run(WantedStaves staves)
     {
         wanted = staves;
-        if (hasLinesOfFile)
+        if (!endsInFile.empty())
             ShrinkStavesForLinesOfFile();
+        const auto pagesOfFile = 1 + std::count_if(bars.begin() + 1, bars.end(), std::mem_fn(&CSystem::HasForcedBreak));
+        nameOnlyPages = endsInFile.size() == static_cast<size_t>(pagesOfFile);
         LayOut({});
+        if (!endsInFile.empty() && !isCancelled())
+            DropWastefulLines(static_cast<size_t>(pagesOfFile));
         if (isCancelled())
             return;
         EnlargeStavesOfOnlyPage();
@@ -424,7 +432,8 @@ private:
             filler->Renew();
         notesHaveMoved = false;
         isCrowded = barsPerLine == 0 && filler->IsCrowded();
-        hasLinesOfFile = hasLinesOfFile && filler->KeepLinesOfFile();
+        if (!endsInFile.empty() && !filler->KeepLines(endsInFile))
+            endsInFile.clear();
         filler->Run(barsPerLine, lineCounts);
     }
 
@@ -498,6 +507,29 @@ private:
         LayOut({});
     }
 
+    /// The lines of a file must not cost more pages than it has itself, if ours need fewer. Where a page holds only one
+    /// or two, each of them may cost one.
+    void DropWastefulLines(size_t pagesOfFile)
+    {
+        constexpr double MostSpareLines = 1.15;
+        const size_t pages = part.GetPages().size();
+        const size_t lines = part.CollectLines().size();
+        const size_t needed = LineFiller(transaction, bars, part.pageSetup.GetPageFormat(0)).CountNeededLines();
+        const bool areFew = lines < 2 * pages;
+        const bool areMany = static_cast<double>(lines) > MostSpareLines * static_cast<double>(needed) + 1;
+        if (needed >= lines || (pages <= pagesOfFile && !(areFew && areMany)))
+            return;
+        const std::vector<size_t> kept = std::exchange(endsInFile, {});
+        DropPageBreaks(transaction, part);
+        filler.reset();
+        LayOut({});
+        if (part.GetPages().size() < pages)
+            return;
+        endsInFile = kept;
+        filler.reset();
+        LayOut({});
+    }
+
     /// Small print has more bars in a line. Words keep their size, so that it may take several attempts.
     void ShrinkStavesForLinesOfFile()
     {
@@ -506,7 +538,7 @@ private:
         const double usual = staffFactor;
         while (staffFactor >= Smallest * usual) {
             const LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
-            const double fullness = filler.FindFullness(filler.FindLinesOfFile());
+            const double fullness = filler.FindFullness(endsInFile);
             if (fullness <= 1)
                 return;
             staffFactor *= std::min(1 / fullness, Step);
@@ -523,8 +555,13 @@ private:
         constexpr int MostAttempts = 3; // The lines break anew each time.
         for (int attempt = 0; attempt < MostAttempts; ++attempt) {
             const double missing = std::min(FindTightestFit(part) / SlightPressure, 1.0);
-            if (!DropUnfitPageBreaks(transaction, part) && missing == 1)
+            const bool haveBreaksGone = DropUnfitPageBreaks(transaction, part);
+            if (!haveBreaksGone && missing == 1)
                 break;
+            if (haveBreaksGone && nameOnlyPages) {
+                endsInFile.clear();
+                filler.reset();
+            }
             staffFactor *= missing;
             ResizeStaves(staffFactor);
             LayOut({});
@@ -692,8 +729,9 @@ private:
     SignsBesideNotes* formerSigns; ///< null for new music, in which no sign has its place yet
     NewWords newWords{sides};
     const std::function<bool()> isCancelled;
-    const size_t barsPerLine; ///< 0 for as many as fit
-    bool hasLinesOfFile;
+    const size_t barsPerLine;       ///< 0 for as many as fit
+    std::vector<size_t> endsInFile; ///< of its lines, as long as they are kept
+    bool nameOnlyPages = false;     ///< Those are the ends of its pages.
     std::vector<CSystem*> bars;
     double staffFactor;
     WantedStaves wanted = {};
@@ -933,7 +971,7 @@ LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part)
 
 static void LayOut(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine,
                    const std::function<bool()>& isCancelled, std::optional<double> sizeOfStaves,
-                   SignsBesideNotes* formerSigns)
+                   SignsBesideNotes* formerSigns, const std::vector<size_t>& linesOfFile = {})
 {
     CSystemManager& manager = part.GetSystemManager();
     std::optional<WordSizes> wordSizes;
@@ -961,7 +999,7 @@ static void LayOut(CEditTransaction& transaction, CPart& part, const SymbolSides
     if (wordSizes)
         wordSizes->FollowStaves(part);
     PageFiller(transaction, part, sides, barsPerLine, factor, isCancelled, wordSizes ? &*wordSizes : nullptr,
-               formerSigns)
+               formerSigns, linesOfFile)
         .Run(wanted);
     if (isCancelled())
         return;
@@ -970,9 +1008,10 @@ static void LayOut(CEditTransaction& transaction, CPart& part, const SymbolSides
 }
 
 void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine,
-                    const std::function<bool()>& isCancelled, std::optional<double> sizeOfStaves)
+                    const std::function<bool()>& isCancelled, std::optional<double> sizeOfStaves,
+                    const std::vector<size_t>& linesOfFile)
 {
-    LayOut(transaction, part, sides, barsPerLine, isCancelled, sizeOfStaves, nullptr);
+    LayOut(transaction, part, sides, barsPerLine, isCancelled, sizeOfStaves, nullptr, linesOfFile);
 }
 
 void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides)

@@ -12,6 +12,8 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
+#include <limits>
 #include <numeric>
 #include <utility>
 
@@ -105,9 +107,13 @@ LineFiller::Bar LineFiller::FindRoomOf(CSystem& bar)
 void LineFiller::ChooseWidths()
 {
     crowding = FindCrowding(1);
-    constexpr double PullOfSongs = 0.9; // Syllables keep their notes apart, so these need less room of their own.
+    constexpr double PullOfSongs = 0.83;    // Syllables keep their notes apart, so these need less room of their own.
+    constexpr double PullOfOrchestra = 0.9; // There each line takes a page.
+    constexpr size_t LeastOfOrchestra = 8;
+    const bool isOrchestra = !bars.empty() && bars.front().staffSpaces.size() >= LeastOfOrchestra;
     const double pull = density == Density::Present ? FindPresentPull()
                         : IsAccompaniedSong()       ? PullOfSongs * FindComfortablePull()
+                        : isOrchestra               ? PullOfOrchestra * FindComfortablePull()
                                                     : FindComfortablePull();
     for (Bar& bar : bars)
         bar.notes = static_cast<int64_t>(bar.springs.toBreak.FindWidth(pull)) + 1;
@@ -123,7 +129,7 @@ void LineFiller::Run(size_t barsPerLine, const std::vector<size_t>& lineCounts)
         for (; barsPerLine > 0 && first < end; first += barsPerLine)
             FillLine(first, std::min(first + barsPerLine, end), lineWidth);
         if (barsPerLine == 0) {
-            if (!keepsLines)
+            if (keptLines.empty())
                 DropUnfitLines(first, end);
             const bool isOnlyLine = end - first == bars.size() && MakeBreaker(first, end).Fill(lineWidth).size() == 1;
             const size_t lineCount = passage < lineCounts.size() ? lineCounts[passage] : 0;
@@ -132,33 +138,68 @@ void LineFiller::Run(size_t barsPerLine, const std::vector<size_t>& lineCounts)
     }
 }
 
-std::vector<size_t> LineFiller::FindLinesOfFile() const
+bool LineFiller::KeepLines(const std::vector<size_t>& ends)
 {
-    std::vector<size_t> ends;
-    for (size_t i = 1; i <= bars.size(); ++i) {
-        if (i == bars.size() || !bars[i].bar->HasNoBreak())
-            ends.push_back(i);
-    }
-    return ends;
+    constexpr double LeastKept = 0.8;
+    constexpr double MostSpareLines = 1.7;
+    keptLines.clear();
+    const bool namesEveryBar = std::none_of(bars.begin() + 1, bars.end(), [&](const Bar& bar) {
+        return !bar.bar->HasNoBreak() && !std::binary_search(ends.begin(), ends.end(), &bar - bars.data());
+    });
+    const bool doFit = namesEveryBar && FindFullness(ends) <= 1 && FindLinesLike(ends).size() >= ends.size();
+    const std::vector<size_t> nearest = doFit ? ends : FindLinesLike(ends);
+    std::vector<size_t> kept;
+    std::set_intersection(ends.begin(), ends.end(), nearest.begin(), nearest.end(), std::back_inserter(kept));
+    const auto count = static_cast<double>(nearest.size());
+    if (static_cast<double>(kept.size()) >= LeastKept * std::max(count, static_cast<double>(ends.size())) &&
+        count <= MostSpareLines * static_cast<double>(CountNeededLines()) + 1)
+        keptLines = nearest;
+    return !keptLines.empty();
 }
 
-bool LineFiller::KeepLinesOfFile()
+/// A line that is too full gives some of its bars to another one, and one that is nearly empty takes some. The others
+/// stay.
+std::vector<size_t> LineFiller::FindLinesLike(const std::vector<size_t>& ends) const
 {
-    constexpr double LeastShare = 0.4;
-    const std::vector<size_t> ends = FindLinesOfFile();
-    keepsLines = FindFullness(ends) <= 1;
-    size_t first = 0;
-    for (const size_t end : ends) {
-        const bool mayBeShort = end == bars.size() || BeginsMovement(*bars[end].bar);
-        keepsLines &= mayBeShort || GetShareOfLine(first, end) >= LeastShare;
-        first = end;
+    constexpr double Most = 1.1; // of what a line usually holds
+    constexpr double Least = 0.4;
+    constexpr double Best = 0.85;
+    struct Way
+    {
+        double cost = std::numeric_limits<double>::infinity();
+        size_t start = 0;
+    };
+    std::vector<Way> ways(bars.size() + 1); // to the end of each bar
+    ways[0].cost = 0;
+    const auto mustEnd = [&](size_t end) {
+        return end == bars.size() || bars[end].bar->HasForcedBreak() || BeginsMovement(*bars[end].bar);
+    };
+    for (size_t start = 0; start < bars.size(); ++start) {
+        double cost = ways[start].cost;
+        for (size_t end = start + 1; end <= bars.size(); ++end) {
+            const double share = GetShareOfLine(start, end);
+            if (share > Most && end > start + 1)
+                break;
+            const bool isKept = std::binary_search(ends.begin(), ends.end(), end);
+            const double ofShare = (share - Best) * (share - Best) + (share < Least && !mustEnd(end) ? 1.5 : 0);
+            const double costOfLine = ofShare + (isKept ? 0 : 1);
+            if (!(end < bars.size() && bars[end].bar->HasNoBreak()) && cost + costOfLine < ways[end].cost)
+                ways[end] = {cost + costOfLine, start};
+            if (mustEnd(end))
+                break;
+            cost += isKept ? 1 : 0; // This end is passed over.
+        }
     }
-    return keepsLines;
+    std::vector<size_t> found;
+    for (size_t end = bars.size(); end > 0; end = ways[end].start)
+        found.push_back(end);
+    std::reverse(found.begin(), found.end());
+    return found;
 }
 
 bool LineFiller::IsCrowded() const
 {
-    constexpr double Usual = 1.25;
+    constexpr double Usual = 1.17;
     return crowding > Usual;
 }
 
@@ -343,11 +384,11 @@ LineBreaker LineFiller::MakeBreaker(size_t first, size_t end) const
 {
     std::vector<LineBreaker::Bar> passage;
     for (size_t i = first; i < end; ++i) {
-        const bool isBound = bars[i].bar->HasNoBreak();
-        passage.push_back({bars[i].start + bars[i].notes, IndentOf(i) + bars[i].startOfLine - bars[i].start, isBound,
-                           keepsLines && !isBound});
+        const bool opensLine = std::binary_search(keptLines.begin(), keptLines.end(), i);
+        passage.push_back({bars[i].start + bars[i].notes, IndentOf(i) + bars[i].startOfLine - bars[i].start,
+                           keptLines.empty() ? bars[i].bar->HasNoBreak() : !opensLine, opensLine});
     }
-    if (!keepsLines)
+    if (keptLines.empty())
         OpenLinesForChoirs(first, passage);
     return LineBreaker(std::move(passage));
 }
@@ -375,7 +416,7 @@ std::vector<size_t> LineFiller::ShareOut(size_t first, size_t end, size_t wanted
     const auto isStart = [](const Bar& bar) { return BeginsMovement(*bar.bar); };
     const auto next = std::find_if(bars.begin() + static_cast<std::ptrdiff_t>(first) + 1,
                                    bars.begin() + static_cast<std::ptrdiff_t>(end), isStart);
-    if (const auto movement = static_cast<size_t>(next - bars.begin()); movement < end && !keepsLines) {
+    if (const auto movement = static_cast<size_t>(next - bars.begin()); movement < end && keptLines.empty()) {
         std::vector<size_t> ends = ShareOut(first, movement, 0);
         for (const size_t later : ShareOut(movement, end, 0))
             ends.push_back(movement - first + later);

@@ -28,10 +28,9 @@ public:
     /// With barsPerLine above 0 each line has so many bars. Else each passage, which ends at a forced break, takes as
     /// many lines as are given for it, or without a number those that it needs.
     void Run(size_t barsPerLine, const std::vector<size_t>& lineCounts);
-    /// Returns the ends of the lines when all bars that may begin one do so.
-    std::vector<size_t> FindLinesOfFile() const;
-    /// Returns false when these lines would be too full, or nearly empty.
-    bool KeepLinesOfFile();
+    /// Gives the bars these lines from now on, of which the ends are given. Returns false when many of them would be
+    /// too full, or nearly empty.
+    bool KeepLines(const std::vector<size_t>& ends);
     /// Returns whether equal notes would stand more evenly in lines with fewer bars.
     bool IsCrowded() const;
     /// Returns the ends of the lines into which they break when they had so many before. They keep these as long as
@@ -76,6 +75,7 @@ private:
     double FindPresentPull() const;
     int64_t IndentOf(size_t first) const { return bars[first].bar->GetParam(CSystem::LeftIndent); }
 
+    std::vector<size_t> FindLinesLike(const std::vector<size_t>& ends) const;
     void DropUnfitLines(size_t first, size_t end);
     LineBreaker MakeBreaker(size_t first, size_t end) const;
     void OpenLinesForChoirs(size_t first, std::vector<LineBreaker::Bar>& passage) const;
@@ -93,8 +93,8 @@ private:
     const int64_t lineWidth;
     const Density density;
     std::vector<Bar> bars;
-    double crowding = 1; ///< with the notes as far apart as usual
-    bool keepsLines = false;
+    double crowding = 1;           ///< with the notes as far apart as usual
+    std::vector<size_t> keptLines; ///< Their ends; none when it chooses the lines itself.
 };
 
 } // namespace vx
