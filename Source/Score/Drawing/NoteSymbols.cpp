@@ -78,14 +78,10 @@ private:
         AddBowing(marks.bowing);
     }
 
-    /// It is nearly two spaces high, where other marks are one.
     void AddBowing(int bowing)
     {
-        if (std::abs(bowing) != 1 && std::abs(bowing) != 2)
-            return;
-        AddOutside(std::abs(bowing) == 1 ? ArticulationKind::DownBow : ArticulationKind::UpBow, bowing);
-        if (bowing < 0)
-            edges.above = above += 2;
+        if (std::abs(bowing) == 1 || std::abs(bowing) == 2)
+            AddOutside(std::abs(bowing) == 1 ? ArticulationKind::DownBow : ArticulationKind::UpBow, bowing);
     }
 
     void AddFermata(DrawnFermata fermata)
@@ -96,10 +92,8 @@ private:
         if (side < 0)
             above = std::max(above, fermata.position);
         if (side > 0)
-            below = (fermata.position == 0 ? below : std::min(below, fermata.position)) - 1;
+            below = fermata.position == 0 ? below : std::min(below, fermata.position);
         Add(std::nullopt, side);
-        if (side < 0)
-            ++edges.above; // It is higher than the others.
     }
 
     void AddSforzato(int kind)
@@ -123,17 +117,17 @@ private:
             list->push_back({position, kind, isAbove});
     }
 
-    /// A mark that is a space high.
     void Add(std::optional<ArticulationKind> kind, int side)
     {
         if (side < 0) {
             Put(above, kind, true);
-            edges.above = above += 2;
+            edges.above = above += ScoreFontSet::StepsOfMark(kind);
         }
         else if (side > 0) {
-            Put(below - 1, kind, false);
-            below -= 3;
-            edges.below = below + 1;
+            const int foot = below + 1 - ScoreFontSet::StepsOfMark(kind);
+            Put(foot, kind, false);
+            edges.below = foot - 1;
+            below = foot - 2;
         }
     }
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 namespace vx {
 
@@ -81,6 +82,8 @@ public:
     void PutArticulation(double x, double bottom, ArticulationKind kind,
                          bool upper); ///< a dot and a dash: their middle
     void PutFermata(double x, double bottom, bool upper);
+    /// Staff steps from the foot of a mark to the next one; without a kind those of a fermata.
+    static int StepsOfMark(std::optional<ArticulationKind> kind);
 
     // Signs
     void PutClef(int kind, bool small, double x, double y);

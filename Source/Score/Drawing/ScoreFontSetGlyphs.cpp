@@ -29,7 +29,7 @@ struct AccidentalGlyphs
     uint8_t small;
     uint8_t smallInParentheses;
 };
-constexpr AccidentalGlyphs accidentals[] = {
+constexpr AccidentalGlyphs Accidentals[] = {
     {CNoteChunk::Sharp, glyph::Sharp, 0xA0, 0xA5, 0xAA}, {CNoteChunk::DoubleSharp, 0x73, 0xA1, 0xA6, 0xAB},
     {CNoteChunk::Flat, glyph::Flat, 0xA2, 0xA7, 0xAC},   {CNoteChunk::DoubleFlat, 0x75, 0xA3, 0xA8, 0xAD},
     {CNoteChunk::Natural, 0x76, 0xA4, 0xA9, 0xAE},
@@ -37,7 +37,7 @@ constexpr AccidentalGlyphs accidentals[] = {
 
 uint8_t AccidentalGlyph(int code, bool small)
 {
-    for (const AccidentalGlyphs& glyphs : accidentals) {
+    for (const AccidentalGlyphs& glyphs : Accidentals) {
         if (code == glyphs.code)
             return small ? glyphs.small : glyphs.plain;
         if (CNoteChunk::SignOf(code) == glyphs.code)
@@ -53,14 +53,17 @@ struct LoweredGlyph
 };
 
 /// From the breve on, for a rest on the middle line
-constexpr LoweredGlyph rests[] = {{0x62, 0},   {0x61, -1},  {0x63, 0},   {0x64, 1.5}, {0x65, 1},
+constexpr LoweredGlyph Rests[] = {{0x62, 0},   {0x61, -1},  {0x63, 0},   {0x64, 1.5}, {0x65, 1},
                                   {0x66, 1.5}, {0x67, 1.5}, {0x68, 1.5}, {0x69, 2}};
+
+constexpr uint8_t UpperFermata = 0x7C, LowerFermata = 0x7A;
 
 struct ArticulationGlyphs
 {
     uint8_t upper;
     uint8_t lower;
     double lowering;
+    int steps = 2; ///< that it takes; 3 when it is higher than a staff space
 };
 
 ArticulationGlyphs GlyphsOf(ArticulationKind kind)
@@ -75,13 +78,13 @@ ArticulationGlyphs GlyphsOf(ArticulationKind kind)
     case ArticulationKind::StrongAccent:
         return {0x51, 0x52, 0};
     case ArticulationKind::InvertedMordent:
-        return {0x78, 0x78, 0};
+        return {0x78, 0x78, 0, 3};
     case ArticulationKind::Mordent:
         return {0x77, 0x77, 0};
     case ArticulationKind::DownBow:
-        return {0xB1, 0xB1, 0};
+        return {0xB1, 0xB1, 0, 3};
     case ArticulationKind::UpBow:
-        return {0xB2, 0xB2, 0};
+        return {0xB2, 0xB2, 0, 3};
     case ArticulationKind::Turn:
         return {0x79, 0x79, 0};
     case ArticulationKind::Tremolo1: // These are strokes through the stem,
@@ -102,7 +105,7 @@ struct ClefGlyphs
     uint8_t reduced;
     double indent;
 };
-constexpr ClefGlyphs clefs[] = {
+constexpr ClefGlyphs Clefs[] = {
     {ClefGlyph::Treble, 0x6F, 0x6C, 0},
     {ClefGlyph::Bass, 0x70, 0x6D, 0},
     {ClefGlyph::C, 0x71, 0x6E, 0},
@@ -110,7 +113,7 @@ constexpr ClefGlyphs clefs[] = {
 };
 
 /// By the kind of the pedal mark
-constexpr uint8_t pedalGlyphs[] = {0x59, 0x4B, 0x8A, 0x89, 0x88, 0x87, 0x86, 0x85, 0x84, 0x83, 0x82, 0x81};
+constexpr uint8_t PedalGlyphs[] = {0x59, 0x4B, 0x8A, 0x89, 0x88, 0x87, 0x86, 0x85, 0x84, 0x83, 0x82, 0x81};
 
 CString GlyphAsText(uint8_t code) { return QString(MusicFontChar(code)); }
 
@@ -195,8 +198,8 @@ void ScoreFontSet::PutDot(double x, double y) { PutGlyph(x, y + Spaces(0.33), gl
 void ScoreFontSet::PutRest(double x, double y, int durationCode)
 {
     const size_t index = size_t(durationCode) - duration::Breve;
-    if (index < std::size(rests))
-        PutGlyph(x, y + Spaces(rests[index].lowering), rests[index].code);
+    if (index < std::size(Rests))
+        PutGlyph(x, y + Spaces(Rests[index].lowering), Rests[index].code);
 }
 
 void ScoreFontSet::PutMeasureRest(double x, double y) { PutGlyph(x, y, glyph::RepeatLastMeasure, Align::Centre); }
@@ -209,14 +212,16 @@ void ScoreFontSet::PutArticulation(double x, double bottom, ArticulationKind kin
 
 void ScoreFontSet::PutFermata(double x, double bottom, bool upper)
 {
-    PutGlyph(x, bottom, upper ? 0x7C : 0x7A, Align::Centre);
+    PutGlyph(x, bottom, upper ? UpperFermata : LowerFermata, Align::Centre);
 }
+
+int ScoreFontSet::StepsOfMark(std::optional<ArticulationKind> kind) { return kind ? GlyphsOf(*kind).steps : 3; }
 
 // Signs
 
 void ScoreFontSet::PutClef(int kind, bool small, double x, double y)
 {
-    for (const ClefGlyphs& glyphs : clefs)
+    for (const ClefGlyphs& glyphs : Clefs)
         if (int(glyphs.clef) == kind)
             PutGlyph(x + Spaces(glyphs.indent), y, small ? glyphs.reduced : glyphs.full);
     if (kind == int(ClefGlyph::Tablature)) {
@@ -292,8 +297,8 @@ void ScoreFontSet::PutBracketEnd(bool upper, double x, double y)
 
 void ScoreFontSet::PutPedalGlyph(double x, double y, int kind)
 {
-    if (size_t(kind) < std::size(pedalGlyphs))
-        PutGlyph(x, y + Spaces(1), pedalGlyphs[kind]);
+    if (size_t(kind) < std::size(PedalGlyphs))
+        PutGlyph(x, y + Spaces(1), PedalGlyphs[kind]);
 }
 
 void ScoreFontSet::PutProgramChangeGlyph(double x, double y, bool above)

@@ -13,10 +13,13 @@
 #include "Score/Drawing/Sheet.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Drawing/StaffSymbols.h"
+#include "Score/Notes/AllMarks.h"
 #include "StoredPicture.h"
 
 #include <cmath>
+#include <optional>
 #include <set>
+#include <string>
 
 using namespace vx;
 
@@ -373,28 +376,29 @@ TEST_F(SymbolsTest, DashesBeyondTheStaffStandBetweenThePlacesOfLedgerLines)
     }
 }
 
-/// Slurs pass over them by this.
+/// Slurs pass over them by this, and other marks stand there.
 TEST_F(SymbolsTest, MarksReachAsFarAsTheirInk)
 {
     constexpr MarkEnds Start = {NotePositionAt(11), NotePositionAt(-3)};
-    int8_t StemArticulations::*const Fermata = nullptr;
-    for (int8_t StemArticulations::*mark :
-         {&StemArticulations::staccato, &StemArticulations::tenuto, &StemArticulations::accent,
-          &StemArticulations::softAccent, &StemArticulations::turn, &StemArticulations::mordent,
-          &StemArticulations::invertedMordent, &StemArticulations::bowing, Fermata}) {
-        for (const int8_t side : {-1, 1}) {
-            StemArticulations marks;
-            if (mark != Fermata)
-                marks.*mark = side;
-            const int fermata = mark == Fermata ? side : 0;
+    std::vector<std::optional<ArticulationKind>> kinds = {std::nullopt}; // a fermata
+    for (const ArticulationKind kind : CollectMarkKinds())
+        kinds.push_back(kind);
+    for (const std::optional<ArticulationKind> kind : kinds) {
+        for (const int side : {-1, 1}) {
+            const StemArticulations marks = kind ? StemArticulations().With(*kind, side < 0) : StemArticulations();
+            if (kind && marks.SideOf(*kind) != side)
+                continue; // It always stands above, or it is no mark that has a side.
+            const int fermata = kind ? 0 : side;
             Sheet sheet(ScaleOfZoom(400), 12);
             DrawArticulations(sheet.context, 6 * Space, Start, &marks, {fermata});
             const QRect ink = InkBox(sheet.image);
             const MarkEnds ends = FindEndsOfMarks(Start, NotePositionAt(8), &marks, {fermata});
             const double beyond = side < 0 ? sheet.context.InkYOfPosition(ends.above) - ink.top()
                                            : ink.bottom() - sheet.context.InkYOfPosition(ends.below);
-            EXPECT_LT(beyond / sheet.context.GetLineSpacing(), 0.3) << int(side);
-            EXPECT_GT(beyond / sheet.context.GetLineSpacing(), -1) << int(side);
+            const std::string where = std::to_string(int(kind.value_or(ArticulationKind()))) +
+                                      ": its steps in ScoreFontSetGlyphs.cpp, on side " + std::to_string(side);
+            EXPECT_LT(beyond / sheet.context.GetLineSpacing(), 0.1) << where;
+            EXPECT_GT(beyond / sheet.context.GetLineSpacing(), -1) << where;
         }
     }
 }
