@@ -5,12 +5,15 @@
 #include "Recognition/PageRecognizer.h"
 #include "Recognition/detection/LeftoverGlyphPass.h"
 #include "Recognition/detection/ObjectClassifier.h"
+#include "Recognition/localisation/SignsInWords.h"
+#include "Recognition/localisation/StaffOfMark.h"
 #include "Recognition/marks/ChordDiagramFinder.h"
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/JumpSigns.h"
 #include "Recognition/marks/NotesInText.h"
 #include "Recognition/marks/PartNames.h"
 #include "Recognition/marks/RehearsalMarks.h"
+#include "Recognition/marks/StaccatoDots.h"
 #include "Recognition/marks/TaperedMarks.h"
 #include "Recognition/marks/TrillTest.h"
 #include "Recognition/neural/Trevakin.h"
@@ -130,14 +133,14 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         // These take back what the text explains.
         {"marks in text",
          [&] {
-             symbols.DropAccentsOnBows(), symbols.DropMarksInText(), symbols.DropSpecksAmongDots(),
-                 symbols.FindDotsUnderFingerings();
+             DropAccentsOnBows(symbols), DropMarksInText(symbols), DropSpecksAmongDots(symbols),
+                 FindDotsUnderFingerings(symbols);
          }},
         {"dynamics in words", [&] { symbols.DropDynamicsInWords(); }},
         // Who sings has his dynamics elsewhere, and only what stays is a verse.
         {"words of signs",
          [&] {
-             symbols.DropWordsOfSigns(), symbols.GiveDynamicsToStaves(), symbols.longSymbols.GiveHairpinsToTheirRows();
+             DropWordsOfSigns(symbols), GiveDynamicsToStaves(symbols), symbols.longSymbols.GiveHairpinsToTheirRows();
          }},
         {"leftovers", [&] { leftovers->Run(unexplained); }},
         {"doubtful chords", [&] { MarkDoubtfulChords(symbols); }},

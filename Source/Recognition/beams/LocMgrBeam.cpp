@@ -7,6 +7,7 @@
 #include "Recognition/beams/StemBeams.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/notes/NoteheadFinder.h"
 #include "Recognition/notes/StemLocalisation.h"
 
@@ -487,8 +488,8 @@ void CLocMgrBeam::AlignStemSides()
     const auto isOfWord = [&](const Stem& stem) {
         const CRect& stroke = RecordOf(stem).stemRect;
         const int inset = set.StaffData(stem.staff).context.Space() / 4;
-        return set.LiesInSungWord(
-            {stroke.Center().x, stem.side == CLocStem::Lower ? stroke.top + inset : stroke.bottom - inset});
+        return LiesInSungWord(
+            set, {stroke.Center().x, stem.side == CLocStem::Lower ? stroke.top + inset : stroke.bottom - inset});
     };
     for (CLocBeamPage& beam : beams) {
         if (const int lower = CountLower(beam); lower > 0 && lower < beam.stems.Count())

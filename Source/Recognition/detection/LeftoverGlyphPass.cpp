@@ -6,6 +6,9 @@
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/ThinStrokes.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/PlaceQueries.h"
+#include "Recognition/localisation/StaffOfMark.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/RepeatedDigits.h"
 #include "Recognition/marks/TrillTest.h"
@@ -261,7 +264,7 @@ void LeftoverGlyphPass::FindFreedSigns()
         const int s = set.NearestStaff(glyph)->context.Space();
         const auto& digits = set.singleDigits.Digits();
         return glyph.Height() >= LowestLetter * s && glyph.Height() <= TallestLetter * s &&
-               glyph.Width() >= NarrowestLetter * s && !set.LiesInWord(glyph) &&
+               glyph.Width() >= NarrowestLetter * s && !LiesInWord(set, glyph) &&
                std::none_of(digits.begin(), digits.end(),
                             [&](const auto& digit) { return RectsOverlap(RectFromXYWH(digit.box), glyph); });
     });
@@ -271,7 +274,7 @@ void LeftoverGlyphPass::FindFreedSigns()
         ShareResults(int(tall.size()), [&](int i) { return test.Run(RectToXYWH(tall[i])); });
     for (const XYWHRect& trill : trills)
         if (!trill.IsEmpty() && !set.trills.Overlaps(trill))
-            set.trills.AddRect(set.StaffOfTrill(RectFromXYWH(trill))->staffIndex, test.WithWave(trill));
+            set.trills.AddRect(StaffOfTrill(set, RectFromXYWH(trill))->staffIndex, test.WithWave(trill));
     set.singleDigits.FindAtNotes(sureDigits);
 }
 
@@ -498,9 +501,9 @@ bool LeftoverGlyphPass::IsAmongMusic(const CRect& rect, const StaffLocData& staf
     // The keys of a system stand below each other. Where worn print hides one of them, the others show its place.
     const StaffRange system = set.SystemOfStaff(staff.staffIndex);
     for (int other = system.first; other < system.end; ++other)
-        if (set.StandsBeforeMusic(other, rect))
+        if (StandsBeforeMusic(set, other, rect))
             return false;
-    return staff.context.LineCount() == 5 && !set.StandsBehindMusic(staff.staffIndex, rect);
+    return staff.context.LineCount() == 5 && !StandsBehindMusic(set, staff.staffIndex, rect);
 }
 
 /// Also one of a small note.

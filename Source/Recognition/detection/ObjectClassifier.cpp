@@ -4,6 +4,7 @@
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/StaffOfMark.h"
 #include "Recognition/marks/MeasureRepeatDetector.h"
 #include "Recognition/marks/TrillTest.h"
 #include "Recognition/neural/SymbolCodes.h"
@@ -358,7 +359,7 @@ void CObjectClassifier::AskNetworks()
     });
     for (size_t i = 0; i < trills.size(); ++i)
         if (const XYWHRect& trill = trills[i]; !trill.IsEmpty() && !set.trills.Overlaps(trill)) {
-            set.trills.AddRect(set.StaffOfTrill(RectFromXYWH(trill))->staffIndex, test.WithWave(trill));
+            set.trills.AddRect(StaffOfTrill(set, RectFromXYWH(trill))->staffIndex, test.WithWave(trill));
             candidates[i].consumed = true;
         }
 

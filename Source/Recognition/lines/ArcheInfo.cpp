@@ -3,6 +3,7 @@
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/StaffOfMark.h"
 #include "Resources/Commands.h"
 
 #include <cmath>
@@ -138,7 +139,7 @@ bool CArcheInfo::IsBetweenStaffMisplaced(const StaffGauge& gauge)
     const int floor = below != nullptr ? below->TopAt(centre.x) - margin : gauge.image.Height();
     if (apexRect.top <= ceiling || apexRect.bottom >= floor)
         return true;
-    staff = other ? gauge.set.StaffOfDynamic(apexRect)->staffIndex : gauge.index;
+    staff = other ? StaffOfDynamic(gauge.set, apexRect)->staffIndex : gauge.index;
     return false;
 }
 

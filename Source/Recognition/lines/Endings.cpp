@@ -4,6 +4,7 @@
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/ThinLines.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/TextQueries.h"
 
 namespace vx {
 
@@ -98,8 +99,8 @@ std::optional<int> FarEnd(const StaffGauge& staff, const ArcSegment& line)
 {
     const int leastHook = int(ShortestEndingHook * staff.space), y = line.to.y;
     if (line.to.x - line.from.x >= NarrowestEnding * staff.noteWidth || HookLength(staff, line.from, 1) < leastHook ||
-        staff.set.LiesInWord({line.from.x, y, line.to.x, y + 2}) ||
-        staff.set.LiesInChordName({line.from.x, y, line.to.x, y + 2}) || !IsPlainHook(staff, line.from, leastHook))
+        LiesInWord(staff.set, {line.from.x, y, line.to.x, y + 2}) ||
+        LiesInChordName(staff.set, {line.from.x, y, line.to.x, y + 2}) || !IsPlainHook(staff, line.from, leastHook))
         return {};
     std::optional<int> end;
     bool hasNextBegun = false;

@@ -3,6 +3,7 @@
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/lines/LongSymbolRecognizer.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/PlaceQueries.h"
 
 namespace vx {
 
@@ -37,7 +38,7 @@ bool CLongSymbolRecognizer::IsToBeSkipped(const CArcheInfo& arc) const
     if (!arc.IsHairpin())
         return set.IsClaimedByNoteOrRest(arc.start, arc.end);
     CRect rect = arc.innerRect; // a thick nut and the marks above it look like two lines that meet
-    return IsDuplicateHairpin(arc) || set.LiesOnAccent(rect) || set.arpeggios.Touch(rect) || set.GuitarSymbolAt(rect);
+    return IsDuplicateHairpin(arc) || LiesOnAccent(set, rect) || set.arpeggios.Touch(rect) || set.GuitarSymbolAt(rect);
 }
 
 /// Of two that cover each other the larger one is kept, and of equal ones the first.

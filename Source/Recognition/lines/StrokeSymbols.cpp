@@ -6,6 +6,7 @@
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/ThinStrokes.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/marks/Articulations.h"
 
 #include <cmath>
@@ -389,13 +390,13 @@ void CLongSymbolRecognizer::DropStrayArcs()
     };
     const auto liesInSungWords = [&](const CRect& arc) { // such as in the "ess" of a syllable, or over an "n"
         const int y = arc.Center().y;
-        return set.LiesInSungWord({arc.left, y}) && set.LiesInSungWord({arc.right - 1, y});
+        return LiesInSungWord(set, {arc.left, y}) && LiesInSungWord(set, {arc.right - 1, y});
     };
     set.longPedals.RemoveIf([&](const CLocMgr::TLocMgrData& pedal) {
         // The line behind a syllable that is held seems to have the last letter for its hook.
         const int y = pedal.rect.Center().y;
-        return isLineOfFrame(pedal.rect) || set.LiesInSungWord({pedal.rect.left, y}) ||
-               set.LiesInSungWord({pedal.rect.right - 1, y});
+        return isLineOfFrame(pedal.rect) || LiesInSungWord(set, {pedal.rect.left, y}) ||
+               LiesInSungWord(set, {pedal.rect.right - 1, y});
     });
     const auto liesInTurn = [&](const CArcheInfo& arc) {
         const std::vector<CLocStem>& stems = set.StaffData(arc.staff).stems;
@@ -422,7 +423,7 @@ void CLongSymbolRecognizer::DropStrayArcs()
                                    ? MayEndAt(staff, arc.start, true, 2) || MayEndAt(staff, arc.end, false, 2)
                                    : MayEndAt(staff, arc.start, true) && MayEndAt(staff, arc.end, false);
         return !isAtNotes || std::any_of(straightLines.begin(), straightLines.end(), holdsIt) ||
-               IsPartOfSymbol(staff, arc) || (set.LiesInWord(arc.innerRect) && liesInSungWords(arc.innerRect)) ||
+               IsPartOfSymbol(staff, arc) || (LiesInWord(set, arc.innerRect) && liesInSungWords(arc.innerRect)) ||
                set.pedalPed.HasCurve(arc.innerRect, staff.space);
     };
     arcs.erase(std::remove_if(arcs.begin(), arcs.end(), isStray), arcs.end());

@@ -94,31 +94,16 @@ public:
     /// Gives every staff of the table its block, with the geometry in it.
     void SetUpStaffGeometry();
     int StaffCount() const { return int(staffData.size()); }
+    const std::vector<std::unique_ptr<StaffLocData>>& EachStaff() const { return staffData; }
     StaffLocData* StaffAt(int staff) const;   ///< null behind the last one
     StaffLocData& StaffData(int staff) const; ///< throws behind the last one, too
     /// The staff whose middle is nearest to that of the rectangle; null on a page without staves.
     StaffLocData* NearestStaff(const CRect& rect) const;
-    // Whose a mark is that stands between two staves (StaffOfMark.cpp)
-    StaffLocData* StaffOfWord(const CRect& word) const; ///< the nearer one, with its notes
-    /// Also of a hairpin. Players have theirs below their staff, singers above it.
-    StaffLocData* StaffOfDynamic(const CRect& mark) const;
-    /// Of "cresc." and its like. Between two systems, they belong to the nearer one.
-    StaffLocData* StaffOfDynamicWord(const CRect& words) const;
-    /// Of slanted words and changes of tempo. Players have most of them below their staff, like dynamics.
-    StaffLocData* StaffOfDirection(const CRect& words) const;
-    /// Of words such as "Allegro" or "Meno mosso", which stand above the system that they are for.
-    StaffLocData* StaffOfTempo(const CRect& words) const;
-    /// Of "pizz." and its like, which stand above the player's staff unless they cling to the other one.
-    StaffLocData* StaffOfTechnique(const CRect& words) const;
-    StaffLocData* StaffOfTrill(const CRect& mark) const; ///< which stands above its staff, as a rule
-    void GiveDynamicsToStaves();                         ///< when the notes and the lyrics are known
     std::vector<int> StavesOverlapping(const XYWHRect& box) const;
     int StaffGapY(int staff, int x) const; ///< halfway to the next staff; the last row of the page below the last one
     /// The next staff above (-1) or below (+1) at a column; behind an ossia, also the one after it.
     FixedList<StaffLocData*, 2> NeighboursAt(int staff, int direction, int x) const;
     StaffRange SystemOfStaff(int staff) const;
-    int MedianLineInk(const StaffRecord& staff) const;
-    bool HasSpecks() const; ///< in the margin at the right of the staves, where nothing is printed
 
     // Their stems
     CLocStem& StemRecordOf(int staff, int stem) const { return StaffData(staff).StemRecordAt(stem); }
@@ -152,19 +137,9 @@ public:
     void EraseAllSymbols(CPageEraser& page) const; ///< With the lines of the staves gone, what stays was not read.
     void AddFingerings(); ///< the digits that stand alone, and in no bracket or slur of a tuplet
     void DropFingeringsOnTabNumbers();
-    void DropSpecksAmongDots();     ///< and what else looks like a staccato dot
-    void FindDotsUnderFingerings(); ///< staccato dots that touch them
-    void DropFingeringsOnArcs();    ///< decides whether a digit over a beam is a finger or a tuplet
+    void DropFingeringsOnArcs(); ///< decides whether a digit over a beam is a finger or a tuplet
 
-    /// Whether a tall word is the heads of chords that stand out of their staff.
-    bool ConsistsOfHeads(const CRect& word) const;
-    /// Where no note can stand, but the number of a bar.
-    bool StandsAtStartOfStaff(int staff, const CRect& glyph) const;
-    /// In the gap of the thin line over a tuplet: the network, which knows no 6, takes it for another digit.
-    bool StandsInBracket(const CRect& digit) const;
-    bool StandsBeforeMusic(int staff, const CRect& glyph) const; ///< before the end of the clef and the key in its line
-    bool StandsBehindMusic(int staff, const CRect& glyph) const; ///< where a line announces the signatures of the next
-    bool IsExplained(const CRect& glyph) const;                  ///< A located symbol has some of its ink.
+    bool IsExplained(const CRect& glyph) const; ///< A located symbol has some of its ink.
 
     // Whether a rectangle meets such a symbol; it then becomes that symbol's (SymbolQueries.cpp)
     bool GuitarSymbolAt(CRect& rect) const;
@@ -174,7 +149,6 @@ public:
     /// Whether a word stands on or just above a chord diagram, which the builder's library then names after it.
     bool FindGuitarChordAt(const CRect& word, const CString& text, CScoreBuilder& builder);
     void AddGuitarSymbol(int staff, const CRect& rect);            ///< unless it is there already
-    bool LiesOnAccent(const CRect& hairpin) const;                 ///< of which it is only a second reading
     bool IsClaimedByNoteOrRest(CPoint first, CPoint second) const; ///< both lie at one of their fermatas
 
     // Beams that are at least so wide
@@ -184,24 +158,13 @@ public:
     bool thinStemPage = false;                  ///< its stems are so thin that heads may have come loose from them
     const trevakin::Trevakin* engine = nullptr; ///< the networks, while the passes of a page run
 
-    // Its text (TextQueries.cpp)
+    // Its text; TextQueries.h says what lies in it.
     OcrPageImages pageImages;                         ///< as it was printed
     CTextOcr* textEngine = nullptr;                   ///< has read the text of the page, while its passes run
     const std::vector<LineResult>& TextLines() const; ///< none without that engine
     void ReadText();
     bool OverlapsText(const XYWHRect& box) const; ///< a glyph beside the staves that lies in a line of text
-    bool IsLineOfTitle(const LineResult& line,
-                       bool countsSmallWords = false) const; ///< several words high above the first staff, or "Op. 1"
-    bool LiesInWord(const CRect& glyph) const;               ///< as one letter of several
-    bool LiesInChordName(const CRect& glyph) const;          ///< as a part of it
-    bool LiesInTextBesideStaff(const CRect& glyph) const;    ///< as one letter or digit of several
-    bool LiesInSungWord(CPoint point) const;
-    bool NamesBassButtons(const LineResult& line) const; ///< those of an accordion, under a staff
-    void DropAccentsOnBows();                            ///< An up-bow of the next staff looks like an accent below.
-    void DropMarksInText();                      ///< The foot of a 2 looks like a tenuto, an A like a strong accent.
-    void DropDynamicsInWords();                  ///< and trills: many letters look like them
-    void DropWordsOfSigns();                     ///< The engine reads letters into marks, stems and ledger lines, too.
-    bool IsWordOfSigns(const CRect& word) const; ///< for one that is read after DropWordsOfSigns
+    void DropDynamicsInWords();                   ///< and trills: many letters look like them (SignsInWords.h)
     /// An engine for a few characters of pageImages, with empty lists. Each thread has its own, and its lists last
     /// until that thread's next call.
     CTextOcr& ShortReader() const;
@@ -243,16 +206,9 @@ private:
     std::thread::id thread;  ///< that has begun the page; others only help it
     double startSeconds = 0; ///< of that thread's time, when the page was begun
 
-    std::pair<StaffLocData*, StaffLocData*> StavesAround(const CRect& mark) const;
-    int DistanceToSignsAbove(const StaffLocData& staff, const CRect& word) const;
-    StaffLocData* NearerWithSlurs(const CRect& words) const;
-    int StaffOfDynamicAt(const CRect& words) const;
-    bool HasVerseAbove(const CRect& mark, const StaffLocData& staff) const;
-    bool IsSung(const StaffLocData& staff) const; ///< has lyrics below it
-    bool ArePlayersOfSystem(const StaffLocData& above, const StaffLocData& below) const;
-
-    int InkOfLaterSignsIn(const CRect& word) const; ///< which the eraser still has
-    void DropLeadingRecords();                      ///< the stems in the clef and key at the start of each staff
+    int MedianLineInk(const StaffRecord& staff) const;
+    bool HasSpecks() const;    ///< in the margin at the right of the staves, where nothing is printed
+    void DropLeadingRecords(); ///< the stems in the clef and key at the start of each staff
     void EraseStems();
     int FindAccidentalsOnErasedPage();
     void SettleOverlappingAccidentals();

@@ -1,6 +1,7 @@
 #include "Recognition/localisation/SmallManagers.h"
 
 #include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/FingersInUse.h"
 #include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/JumpChunk.h"

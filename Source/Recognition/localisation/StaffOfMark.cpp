@@ -1,10 +1,15 @@
 // To which staff a dynamic, a hairpin or a word belongs that stands between two of them.
 
+#include "Recognition/localisation/StaffOfMark.h"
+
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/ocr/LineKinds.h"
 
+#include <algorithm>
 #include <climits>
+#include <cstdlib>
+#include <utility>
 
 namespace vx {
 
@@ -51,14 +56,12 @@ bool IsOnlyFor(const StaffLocData& player, const StaffLocData& other, const CRec
     return plays(player) && !plays(other);
 }
 
-} // namespace
-
 /// Both are the same staff when the mark lies on it, or when there is no other on its side.
-std::pair<StaffLocData*, StaffLocData*> CLocMgrSet::StavesAround(const CRect& mark) const
+std::pair<StaffLocData*, StaffLocData*> StavesAround(const CLocMgrSet& page, const CRect& mark)
 {
     const CPoint centre = mark.Center();
     StaffLocData *above = nullptr, *below = nullptr;
-    for (const auto& staff : staffData) {
+    for (const auto& staff : page.EachStaff()) {
         const StaffRecord& record = *staff->context.record;
         if ((record.ossiaStaff || record.sideGroupFlags != 0) && (centre.x < record.xStart || centre.x > record.xEnd))
             continue;
@@ -69,50 +72,116 @@ std::pair<StaffLocData*, StaffLocData*> CLocMgrSet::StavesAround(const CRect& ma
             below = staff.get();
     }
     if (above == nullptr && below == nullptr)
-        above = NearestStaff(mark);
+        above = page.NearestStaff(mark);
     return {above != nullptr ? above : below, below != nullptr ? below : above};
 }
 
-StaffLocData* CLocMgrSet::StaffOfWord(const CRect& word) const
+bool IsSung(const CLocMgrSet& page, const StaffLocData& staff)
 {
-    const auto [above, below] = StavesAround(word);
-    const int toBelow = std::min(DistanceToMusic(*below, word), DistanceToSignsAbove(*below, word));
-    return toBelow < DistanceToMusic(*above, word) ? below : above;
+    return std::any_of(page.TextLines().begin(), page.TextLines().end(), [&](const LineResult& line) {
+        const CPoint centre = BoundsOfLine(line).Center();
+        const int distance = centre.y - staff.context.LinesAt(centre.x).OuterBottom();
+        if (distance <= 0 || distance > FarthestVerse * staff.context.Space() ||
+            centre.x < staff.context.record->xStart) // the name of an instrument
+            return false;
+        const auto next = page.NeighboursAt(staff.staffIndex, 1, centre.x);
+        return (next.IsEmpty() || centre.y < next[0]->context.LinesAt(centre.x).OuterTop()) && ReadsLikeVerse(line);
+    });
+}
+
+/// Whether sung words stand between it and the staff above it.
+bool HasVerseAbove(const CLocMgrSet& page, const CRect& mark, const StaffLocData& staff)
+{
+    const int x = mark.Center().x;
+    return std::any_of(page.TextLines().begin(), page.TextLines().end(), [&](const LineResult& line) {
+        const CRect box = BoundsOfLine(line);
+        return box.bottom <= mark.Center().y && box.top >= staff.context.LinesAt(x).OuterBottom() &&
+               ReadsLikeVerse(line);
+    });
+}
+
+/// Who neither sing nor have two staves.
+bool ArePlayersOfSystem(const CLocMgrSet& page, const StaffLocData& above, const StaffLocData& below)
+{
+    const bool areOfPiano = (above.context.record->marginShapeLinks | below.context.record->marginShapeLinks) != 0;
+    return page.SystemOfStaff(above.staffIndex).Contains(below.staffIndex) && !areOfPiano && !IsSung(page, above) &&
+           !IsSung(page, below);
 }
 
 /// Endings and the names of chords stand above their staff, and push its words away.
-int CLocMgrSet::DistanceToSignsAbove(const StaffLocData& staff, const CRect& word) const
+int DistanceToSignsAbove(const CLocMgrSet& page, const StaffLocData& staff, const CRect& word)
 {
     int least = INT_MAX;
     const auto add = [&](const CRect& sign) { least = std::min(least, DistanceToRows(sign, word.Center().y)); };
-    for (const CEnding& ending : longSymbols.Endings())
+    for (const CEnding& ending : page.longSymbols.Endings())
         if (ending.staff == staff.staffIndex && OverlapsHorizontally(ending.rect, word))
             add(ending.rect);
-    for (const LineResult& line : TextLines())
-        if (ReadsLikeChords(line) && StavesAround(BoundsOfLine(line)).second == &staff)
+    for (const LineResult& line : page.TextLines())
+        if (ReadsLikeChords(line) && StavesAround(page, BoundsOfLine(line)).second == &staff)
             for (const SymbolResult& name : line)
                 if (!RectsOverlap(name.rect, word))
                     add(name.rect);
     return least;
 }
 
-StaffLocData* CLocMgrSet::StaffOfDynamic(const CRect& mark) const
+/// That of a dynamic or a hairpin that stands right above, below or before the words, as in "p dolce"; -1 without any.
+int StaffOfDynamicAt(const CLocMgrSet& page, const CRect& words)
 {
-    const auto [above, below] = StavesAround(mark);
+    const int room = page.NearestStaff(words)->context.Space();
+    const CRect around(words.left - room, words.top - room, words.right, words.bottom + room);
+    const auto isBeside = [&](const CRect& mark) {
+        return RectsOverlap(mark, around) && mark.Center().x < words.right;
+    };
+    for (const CDynamicSymbol* const kind : page.dynamics.all)
+        for (int i = 0; i < kind->GetCount(); ++i)
+            if (isBeside(kind->GetAt(i).rect))
+                return kind->GetAt(i).staff;
+    for (const CArcheInfo& arc : page.longSymbols.Arcs())
+        if (arc.IsHairpin() && isBeside(arc.innerRect))
+            return arc.staff;
+    return -1;
+}
+
+/// Slurs push words away, too. A hairpin has to ask before all of them are known.
+StaffLocData* NearerWithSlurs(const CLocMgrSet& page, const CRect& words)
+{
+    const auto distanceTo = [&](const StaffLocData& staff) {
+        int least = DistanceToMusic(staff, words);
+        for (const CArcheInfo& arc : page.longSymbols.Arcs())
+            if (!arc.IsHairpin() && arc.staff == staff.staffIndex && OverlapsHorizontally(arc.innerRect, words))
+                least = std::min(least, DistanceToRows(arc.innerRect, words.Center().y));
+        return least;
+    };
+    const auto [above, below] = StavesAround(page, words);
+    return std::min(distanceTo(*below), DistanceToSignsAbove(page, *below, words)) < distanceTo(*above) ? below : above;
+}
+
+} // namespace
+
+StaffLocData* StaffOfWord(const CLocMgrSet& page, const CRect& word)
+{
+    const auto [above, below] = StavesAround(page, word);
+    const int toBelow = std::min(DistanceToMusic(*below, word), DistanceToSignsAbove(page, *below, word));
+    return toBelow < DistanceToMusic(*above, word) ? below : above;
+}
+
+StaffLocData* StaffOfDynamic(const CLocMgrSet& page, const CRect& mark)
+{
+    const auto [above, below] = StavesAround(page, mark);
     // Between two systems, the hands of a piano may have theirs above their staff.
-    const StaffRange system = SystemOfStaff(above->staffIndex);
+    const StaffRange system = page.SystemOfStaff(above->staffIndex);
     const bool isBesidePiano = (above->context.record->marginShapeLinks | below->context.record->marginShapeLinks) != 0;
     const bool isOfPlayer = system.Contains(below->staffIndex) || !isBesidePiano;
-    const bool isBelowSung = above != below && IsSung(*below);
+    const bool isBelowSung = above != below && IsSung(page, *below);
     // Singers have theirs above the staff, where the words are out of the way.
     // Far above them, it belongs to the low notes of the system before.
-    if (isBelowSung && !IsSung(*above) && !system.Contains(below->staffIndex) &&
+    if (isBelowSung && !IsSung(page, *above) && !system.Contains(below->staffIndex) &&
         DistanceToMusic(*below, mark) > FarthestAboveSinger * below->context.Space())
-        return StaffOfWord(mark);
-    if (isBelowSung && (!IsSung(*above) || HasVerseAbove(mark, *above)))
+        return StaffOfWord(page, mark);
+    if (isBelowSung && (!IsSung(page, *above) || HasVerseAbove(page, mark, *above)))
         return MuchNearer * DistanceToLines(*above, mark.Center()) < DistanceToMusic(*below, mark) ? above : below;
-    if (!isOfPlayer || isBelowSung || IsSung(*above))
-        return StaffOfWord(mark);
+    if (!isOfPlayer || isBelowSung || IsSung(page, *above))
+        return StaffOfWord(page, mark);
     const bool isBelowHand = above->context.record->marginShapeLinks != 0;
     if (system.Contains(below->staffIndex) && !isBelowHand && IsOnlyFor(*below, *above, mark))
         return below;
@@ -121,93 +190,54 @@ StaffLocData* CLocMgrSet::StaffOfDynamic(const CRect& mark) const
     return nearer * DistanceToLines(*below, mark.Center()) < DistanceToMusic(*above, mark) ? below : above;
 }
 
-StaffLocData* CLocMgrSet::StaffOfDynamicWord(const CRect& words) const
+StaffLocData* StaffOfDynamicWord(const CLocMgrSet& page, const CRect& words)
 {
-    const auto [above, below] = StavesAround(words);
-    const bool areWithinSystem = SystemOfStaff(above->staffIndex).Contains(below->staffIndex);
-    return !areWithinSystem || ArePlayersOfSystem(*above, *below) ? StaffOfDirection(words) : StaffOfDynamic(words);
+    const auto [above, below] = StavesAround(page, words);
+    const bool areWithinSystem = page.SystemOfStaff(above->staffIndex).Contains(below->staffIndex);
+    return !areWithinSystem || ArePlayersOfSystem(page, *above, *below) ? StaffOfDirection(page, words)
+                                                                        : StaffOfDynamic(page, words);
 }
 
-/// Who neither sing nor have two staves.
-bool CLocMgrSet::ArePlayersOfSystem(const StaffLocData& above, const StaffLocData& below) const
+StaffLocData* StaffOfDirection(const CLocMgrSet& page, const CRect& words)
 {
-    const bool areOfPiano = (above.context.record->marginShapeLinks | below.context.record->marginShapeLinks) != 0;
-    return SystemOfStaff(above.staffIndex).Contains(below.staffIndex) && !areOfPiano && !IsSung(above) &&
-           !IsSung(below);
-}
-
-/// That of a dynamic or a hairpin that stands right above, below or before the words, as in "p dolce"; -1 without any.
-int CLocMgrSet::StaffOfDynamicAt(const CRect& words) const
-{
-    const int room = NearestStaff(words)->context.Space();
-    const CRect around(words.left - room, words.top - room, words.right, words.bottom + room);
-    const auto isBeside = [&](const CRect& mark) {
-        return RectsOverlap(mark, around) && mark.Center().x < words.right;
-    };
-    for (const CDynamicSymbol* const kind : dynamics.all)
-        for (int i = 0; i < kind->GetCount(); ++i)
-            if (isBeside(kind->GetAt(i).rect))
-                return kind->GetAt(i).staff;
-    for (const CArcheInfo& arc : longSymbols.Arcs())
-        if (arc.IsHairpin() && isBeside(arc.innerRect))
-            return arc.staff;
-    return -1;
-}
-
-/// Slurs push words away, too. A hairpin has to ask before all of them are known.
-StaffLocData* CLocMgrSet::NearerWithSlurs(const CRect& words) const
-{
-    const auto distanceTo = [&](const StaffLocData& staff) {
-        int least = DistanceToMusic(staff, words);
-        for (const CArcheInfo& arc : longSymbols.Arcs())
-            if (!arc.IsHairpin() && arc.staff == staff.staffIndex && OverlapsHorizontally(arc.innerRect, words))
-                least = std::min(least, DistanceToRows(arc.innerRect, words.Center().y));
-        return least;
-    };
-    const auto [above, below] = StavesAround(words);
-    return std::min(distanceTo(*below), DistanceToSignsAbove(*below, words)) < distanceTo(*above) ? below : above;
-}
-
-StaffLocData* CLocMgrSet::StaffOfDirection(const CRect& words) const
-{
-    if (const int staff = StaffOfDynamicAt(words); staff >= 0)
-        return &StaffData(staff);
-    const auto [above, below] = StavesAround(words);
-    if (!SystemOfStaff(above->staffIndex).Contains(below->staffIndex))
-        return NearerWithSlurs(words);
+    if (const int staff = StaffOfDynamicAt(page, words); staff >= 0)
+        return &page.StaffData(staff);
+    const auto [above, below] = StavesAround(page, words);
+    if (!page.SystemOfStaff(above->staffIndex).Contains(below->staffIndex))
+        return NearerWithSlurs(page, words);
     const bool isBelowHand = above->context.record->marginShapeLinks != 0;
     if (!isBelowHand && IsOnlyFor(*below, *above, words))
         return below;
-    if (!isBelowHand && IsSung(*above) && IsOnlyFor(*above, *below, words)) // The verse has pushed them down.
+    if (!isBelowHand && IsSung(page, *above) && IsOnlyFor(*above, *below, words)) // The verse has pushed them down.
         return above;
-    if (!ArePlayersOfSystem(*above, *below))
-        return StaffOfWord(words);
+    if (!ArePlayersOfSystem(page, *above, *below))
+        return StaffOfWord(page, words);
     return ClearlyNearer * DistanceToLines(*below, words.Center()) < DistanceToMusic(*above, words) ? below : above;
 }
 
-StaffLocData* CLocMgrSet::StaffOfTempo(const CRect& words) const
+StaffLocData* StaffOfTempo(const CLocMgrSet& page, const CRect& words)
 {
-    const auto [above, below] = StavesAround(words);
-    const bool areWithinSystem = SystemOfStaff(above->staffIndex).Contains(below->staffIndex);
+    const auto [above, below] = StavesAround(page, words);
+    const bool areWithinSystem = page.SystemOfStaff(above->staffIndex).Contains(below->staffIndex);
     const bool areOfEnd = MuchNearer * DistanceToMusic(*above, words) < DistanceToMusic(*below, words);
-    return areWithinSystem || areOfEnd ? StaffOfWord(words) : below;
+    return areWithinSystem || areOfEnd ? StaffOfWord(page, words) : below;
 }
 
-StaffLocData* CLocMgrSet::StaffOfTechnique(const CRect& words) const
+StaffLocData* StaffOfTechnique(const CLocMgrSet& page, const CRect& words)
 {
-    const auto [above, below] = StavesAround(words);
-    if (!ArePlayersOfSystem(*above, *below))
-        return StaffOfWord(words);
+    const auto [above, below] = StavesAround(page, words);
+    if (!ArePlayersOfSystem(page, *above, *below))
+        return StaffOfWord(page, words);
     return 2 * DistanceToMusic(*above, words) < DistanceToMusic(*below, words) ? above : below;
 }
 
-StaffLocData* CLocMgrSet::StaffOfTrill(const CRect& mark) const
+StaffLocData* StaffOfTrill(const CLocMgrSet& page, const CRect& mark)
 {
-    const auto [above, below] = StavesAround(mark);
+    const auto [above, below] = StavesAround(page, mark);
     return MuchNearer * DistanceToMusic(*above, mark) < DistanceToMusic(*below, mark) ? above : below;
 }
 
-void CLocMgrSet::DropAccentsOnBows()
+void DropAccentsOnBows(CLocMgrSet& page)
 {
     const auto heightOf = [](const CLocStem& stem) {
         return stem.stemless ? stem.notesRect : BoundsOf(stem.notesRect, stem.stemRect);
@@ -217,7 +247,7 @@ void CLocMgrSet::DropAccentsOnBows()
         return !note.notes.IsEmpty() && std::abs(mark.Center().x - note.notesRect.Center().x) <= mark.Width() / 2 &&
                box.top >= mark.bottom && box.top - mark.bottom < most;
     };
-    for (const auto& staff : staffData)
+    for (const auto& staff : page.EachStaff())
         for (CLocStem& stem : staff->stems) {
             const CRect& accent = stem.markRects[MarkIndex(NoteMark::StrongAccentBelow)];
             const int s = staff->context.Space(); // accents are smaller than bows
@@ -228,40 +258,17 @@ void CLocMgrSet::DropAccentsOnBows()
                        std::any_of(other->stems.begin(), other->stems.end(),
                                    [&](const CLocStem& below) { return standsOn(accent, below, most); });
             };
-            if (stem.marks & NoteMark::StrongAccentBelow && std::any_of(staffData.begin(), staffData.end(), isBowOf))
+            if (stem.marks & NoteMark::StrongAccentBelow &&
+                std::any_of(page.EachStaff().begin(), page.EachStaff().end(), isBowOf))
                 stem.marks &= ~NoteMark::StrongAccentBelow, stem.UpdateBoundRect();
         }
 }
 
-void CLocMgrSet::GiveDynamicsToStaves()
+void GiveDynamicsToStaves(CLocMgrSet& page)
 {
-    for (CDynamicSymbol* const kind : dynamics.all)
+    for (CDynamicSymbol* const kind : page.dynamics.all)
         for (int i = 0; i < kind->GetCount(); ++i)
-            kind->GetAt(i).staff = StaffOfDynamic(kind->GetAt(i).rect)->staffIndex;
-}
-
-/// Whether sung words stand between it and the staff above it.
-bool CLocMgrSet::HasVerseAbove(const CRect& mark, const StaffLocData& staff) const
-{
-    const int x = mark.Center().x;
-    return std::any_of(TextLines().begin(), TextLines().end(), [&](const LineResult& line) {
-        const CRect box = BoundsOfLine(line);
-        return box.bottom <= mark.Center().y && box.top >= staff.context.LinesAt(x).OuterBottom() &&
-               ReadsLikeVerse(line);
-    });
-}
-
-bool CLocMgrSet::IsSung(const StaffLocData& staff) const
-{
-    return std::any_of(TextLines().begin(), TextLines().end(), [&](const LineResult& line) {
-        const CPoint centre = BoundsOfLine(line).Center();
-        const int distance = centre.y - staff.context.LinesAt(centre.x).OuterBottom();
-        if (distance <= 0 || distance > FarthestVerse * staff.context.Space() ||
-            centre.x < staff.context.record->xStart) // the name of an instrument
-            return false;
-        const auto next = NeighboursAt(staff.staffIndex, 1, centre.x);
-        return (next.IsEmpty() || centre.y < next[0]->context.LinesAt(centre.x).OuterTop()) && ReadsLikeVerse(line);
-    });
+            kind->GetAt(i).staff = StaffOfDynamic(page, kind->GetAt(i).rect)->staffIndex;
 }
 
 } // namespace vx

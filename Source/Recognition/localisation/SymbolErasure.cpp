@@ -3,6 +3,9 @@
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/beams/StemBeams.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/PlaceQueries.h"
+#include "Recognition/localisation/StaffOfMark.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/marks/FingersInUse.h"
 #include "Recognition/notes/StemAttachments.h"
@@ -162,17 +165,17 @@ void CLocMgrSet::AddFingerings()
     const auto isInTitle = [&](const CRect& digit) { // the letter of "Waltz in A Minor"
         return std::any_of(TextLines().begin(), TextLines().end(), [&](const LineResult& line) {
             const auto isThere = [&](const SymbolResult& word) { return RectsOverlap(word.rect, digit); };
-            return std::any_of(line.begin(), line.end(), isThere) && IsLineOfTitle(line, true);
+            return std::any_of(line.begin(), line.end(), isThere) && IsLineOfTitle(*this, line, true);
         });
     };
     for (const SingleDigitList::Digit& digit : singleDigits.Digits()) {
         const CRect rect = RectFromXYWH(digit.box);
-        if (belongsToDiagram(rect) || isOfEnding(rect) || StandsInBracket(rect) || isInTitle(rect))
+        if (belongsToDiagram(rect) || isOfEnding(rect) || StandsInBracket(*this, rect) || isInTitle(rect))
             continue;
         const CTuplet* const tuplet = longSymbols.FindUsableTupletAt(rect);
         const bool isNoFinger = tuplet != nullptr && tuplet->number > LargestFinger; // as a 6 that looks like a 5
         if (!isNoFinger && (!tuplet || tuplet->kind == CTuplet::OverBeam || !longSymbols.HasSureTupletAt(rect)))
-            fingerings.Add(StaffOfWord(rect)->staffIndex, rect, digit.value);
+            fingerings.Add(StaffOfWord(*this, rect)->staffIndex, rect, digit.value);
     }
 }
 

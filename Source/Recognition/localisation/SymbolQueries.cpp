@@ -10,39 +10,6 @@
 
 namespace vx {
 
-namespace {
-
-constexpr int WidestAccent = 2;  // times what has been traced of it
-constexpr int TallestLetter = 4; // spaces, of a word among the notes
-
-} // namespace
-
-bool CLocMgrSet::StandsAtStartOfStaff(int staff, const CRect& glyph) const
-{
-    const StaveParams& lines = StaffData(staff).context;
-    return glyph.Center().x < lines.record->xStart + lines.Space();
-}
-
-bool CLocMgrSet::StandsInBracket(const CRect& digit) const
-{
-    const int height = digit.Height(), reach = height; // as wide as the gap may be on each side
-    const auto hasLine = [&](int edge, int step) {
-        for (int y = digit.top; y < digit.bottom; ++y)
-            for (int i = 1; i <= reach; ++i) {
-                const int x = edge + i * step;
-                const Run row = image.RowRunAt(x, y);
-                if (!row.black)
-                    continue;
-                const bool isFree = step < 0 ? row.end <= digit.left : row.start >= digit.right;
-                if (isFree && row.Length() >= height && image.ColumnRunAt(row.Middle(), y).Length() <= height / 3)
-                    return true;
-                break;
-            }
-        return false;
-    };
-    return hasLine(digit.left, -1) && hasLine(digit.right - 1, +1);
-}
-
 bool CLocMgrSet::IsExplained(const CRect& glyph) const
 {
     constexpr int LeastPart = 100; // per mille
@@ -65,15 +32,6 @@ bool CLocMgrSet::IsExplained(const CRect& glyph) const
                        [&](const CArcheInfo& arc) { return covers(arc.apexRect); }) ||
            std::any_of(staffData.begin(), staffData.end(), [&](const auto& staff) {
                return std::any_of(staff->stems.begin(), staff->stems.end(), isOfStem);
-           });
-}
-
-bool CLocMgrSet::ConsistsOfHeads(const CRect& word) const
-{
-    const StaffLocData* const staff = NearestStaff(word);
-    return staff != nullptr && word.Height() > TallestLetter * staff->context.Space() &&
-           std::any_of(staff->stems.begin(), staff->stems.end(), [&](const CLocStem& stem) {
-               return !stem.notes.IsEmpty() && word.Contains(stem.notesRect.Center());
            });
 }
 
@@ -129,20 +87,6 @@ bool CLocMgrSet::IsDynamicOrPedalText(CRect& rect, int letters) const
         return mark != &dynamics.fp && letters <= mark->Letters() && mark->HasIntersecting(rect);
     };
     return isThere(&pedalPed) || isThere(&pedalStar) || std::any_of(dynamics.all.begin(), dynamics.all.end(), isThere);
-}
-
-bool CLocMgrSet::LiesOnAccent(const CRect& hairpin) const
-{
-    const auto isThere = [&](const CLocStem& stem) {
-        for (const std::uint32_t accent : {NoteMark::AccentAbove, NoteMark::AccentBelow})
-            if (const CRect& rect = stem.markRects[MarkIndex(accent)];
-                stem.marks & accent && MostlyOverlaps(rect, hairpin) && hairpin.Width() <= WidestAccent * rect.Width())
-                return true;
-        return false;
-    };
-    return std::any_of(staffData.begin(), staffData.end(), [&](const auto& staff) {
-        return std::any_of(staff->stems.begin(), staff->stems.end(), isThere);
-    });
 }
 
 bool CLocMgrSet::IsClaimedByNoteOrRest(CPoint first, CPoint second) const

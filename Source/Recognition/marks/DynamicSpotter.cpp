@@ -3,6 +3,8 @@
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/StaffOfMark.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/marks/TrillTest.h"
 #include "Recognition/marks/Words.h"
 #include "Recognition/neural/SymbolCodes.h"
@@ -514,7 +516,7 @@ std::vector<SpottedDynamic> SpotDynamics(const CLocMgrSet& set, std::vector<Rect
         const StaveParams& staff = set.NearestStaff(glyph)->context;
         const int s = staff.Space();
         return glyph.Height() < ShortestGlyph * s || glyph.Width() > WidestGlyph * s ||
-               StandsFarFromStaff(staff, glyph) || set.LiesInSungWord(CRect(glyph).Center()) ||
+               StandsFarFromStaff(staff, glyph) || LiesInSungWord(set, CRect(glyph).Center()) ||
                set.trash.Overlaps(RectToXYWH(glyph));
     };
     glyphs.erase(std::remove_if(glyphs.begin(), glyphs.end(), isNone), glyphs.end());
@@ -559,12 +561,12 @@ void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
     const TrillTest test(set);
     // In old print the letters tr are joined, and look like an f and a p. But a trill stands above its staff.
     const auto isTrill = [&](const CRect& mark) {
-        const StaveParams& staff = set.StaffOfTrill(mark)->context;
+        const StaveParams& staff = StaffOfTrill(set, mark)->context;
         if (staff.LinesAt(mark.Center().x).Top() < mark.top)
             return false;
         const XYWHRect trill = test.Run(RectToXYWH(mark));
         if (!trill.IsEmpty() && !set.trills.Overlaps(trill))
-            set.trills.AddRect(set.StaffOfTrill(RectFromXYWH(trill))->staffIndex, test.WithWave(trill));
+            set.trills.AddRect(StaffOfTrill(set, RectFromXYWH(trill))->staffIndex, test.WithWave(trill));
         return !trill.IsEmpty();
     };
     std::vector<CRect> seen;

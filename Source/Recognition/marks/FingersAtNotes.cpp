@@ -4,6 +4,7 @@
 
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/PlaceQueries.h"
 #include "Recognition/marks/FingersInUse.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
@@ -286,7 +287,7 @@ void SingleDigitList::FindAtNotes(const std::vector<XYWHRect>& sure)
         const XYWHRect box = search.BoxAt(finger.place);
         const CRect rect = RectFromXYWH(box);
         const StaffLocData& staff = *set.NearestStaff(rect);
-        if (!isKnown(box) && hasInkOfDigit(box, finger.value) && !set.StandsAtStartOfStaff(staff.staffIndex, rect) &&
+        if (!isKnown(box) && hasInkOfDigit(box, finger.value) && !StandsAtStartOfStaff(set, staff.staffIndex, rect) &&
             !IsHookOfBracket(set.Image(), box, staff.context.Space()) && !IsOtherSign(set, box) &&
             !IsLetter(set, rect, finger.value) && !(finger.value == 1 && IsPieceOfStroke(set.UnerasedImage(), box)))
             digits.push_back({search.BoxWithEdges(finger.place), finger.value});

@@ -5,6 +5,7 @@
 #include "ImageEditor/Image.h"
 #include "Recognition/detection/LinearGlyphClassifier.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/page/RegionFill.h"
 #include "Recognition/staves/StaffZones.h"
 
@@ -106,7 +107,7 @@ private:
                 RectsOverlap(known, box) && RectToXYWH(box).Area() <= RectToXYWH(known).Area())
                 return true;
         if (CRect frame = box;
-            set.LiesInWord(box) || set.LiesInSungWord(box.Center()) || set.trash.HasIntersecting(frame))
+            LiesInWord(set, box) || LiesInSungWord(set, box.Center()) || set.trash.HasIntersecting(frame))
             return false;
         const char label = classifier.Classify(GlyphImage(image, box));
         if (label != CLocMgrJumps::Segno && !(label == CLocMgrJumps::Coda && HasCodaAxis(box)))

@@ -2,6 +2,7 @@
 
 #include "ImageEditor/ImageConversion.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/StaffOfMark.h"
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/OcrTexts.h"
@@ -129,7 +130,7 @@ bool StandsLikeNumberOfBar(const CLocMgrSet& set, const LoneLetter& mark)
     const CRect place = placeOf(mark.staff, mark.box);
     const int s = set.StaffData(mark.staff).context.Space();
     const auto isNumberThere = [&](const SymbolResult& word) {
-        const int staff = set.StaffOfTempo(word.rect)->staffIndex;
+        const int staff = StaffOfTempo(set, word.rect)->staffIndex;
         const CRect other = placeOf(staff, word.rect);
         return staff != mark.staff && word.Recognized.LeadingRunIn("0123456789") == word.Recognized &&
                std::abs(other.Center().x - place.Center().x) <= s && std::abs(other.top - place.top) <= s / 2 &&
@@ -180,7 +181,7 @@ std::vector<LoneLetter> FindLettersLikeMarks(const CLocMgrSet& set, const Barlin
             if (letter < 'A' || letter > 'Z' || (isAlone && !StandsAlone(line, i)) ||
                 set.rehearsalMarks.IsCovered(RectToXYWH(read->rect), LeastPartInFrame))
                 continue;
-            const LoneLetter mark{letter, set.StaffOfTempo(read->rect)->staffIndex, read->rect};
+            const LoneLetter mark{letter, StaffOfTempo(set, read->rect)->staffIndex, read->rect};
             if (StandsLikeMark(set, barlines, line, mark) && !(letter <= 'G' && StandsOnChord(set, mark.box)) &&
                 !StandsLikeNumberOfBar(set, mark) && !IsLetterOfDynamic(set, read->rect))
                 letters.push_back(mark);

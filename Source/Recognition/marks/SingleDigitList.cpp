@@ -1,6 +1,7 @@
 #include "Recognition/marks/SingleDigitList.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/PlaceQueries.h"
 #include "Recognition/marks/TaperedMarks.h"
 #include "Recognition/marks/Words.h"
 #include "Recognition/neural/SymbolCodes.h"
@@ -121,7 +122,7 @@ bool SingleDigitList::MayStandAt(const XYWHRect& box, int staff) const
 {
     const StaveParams& context = set.StaffData(staff).context;
     return set.IsInsidePage(box) && HasSizeOfDigit(box, context.Space()) &&
-           !set.StandsAtStartOfStaff(staff, RectFromXYWH(box)) && !SharesColumnWithSignature(box, staff) &&
+           !StandsAtStartOfStaff(set, staff, RectFromXYWH(box)) && !SharesColumnWithSignature(box, staff) &&
            !LiesOnWedge(set, RectFromXYWH(box)) && !IsHookOfBracket(set.Image(), box, context.Space());
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Framework/Core/Geometry.h"
 #include "Recognition/XYWHRect.h"
 
 #include <vector>

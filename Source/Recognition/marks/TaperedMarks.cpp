@@ -1,6 +1,8 @@
 #include "Recognition/marks/TaperedMarks.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/PlaceQueries.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/marks/Words.h"
 #include "Recognition/notes/StemAttachments.h"
@@ -189,8 +191,8 @@ void FindBreathMarks(CLocMgrSet& set)
         const auto isBreathMark = [&](const CRect& rect) {
             return standsAtTop(rect) && !standsAtNote(rect) && !set.breathMarks.Overlaps(RectToXYWH(rect)) &&
                    !set.graceNotes.Overlaps(RectToXYWH(rect)) && !set.keySignatures.Overlaps(RectToXYWH(rect)) &&
-                   !set.LiesInTextBesideStaff(rect) && !IsPartOfWord(staff, rect) &&
-                   !set.StandsBeforeMusic(index, rect);
+                   !LiesInTextBesideStaff(set, rect) && !IsPartOfWord(staff, rect) &&
+                   !StandsBeforeMusic(set, index, rect);
         };
         const int first = std::min(record.First().Top(), record.Last().Top()) - int(HighestAboveStaff * s),
                   last = std::max(record.First().Top(), record.Last().Top()) + s;

@@ -1,6 +1,7 @@
 #include "Recognition/marks/TrillTest.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/PlaceQueries.h"
 #include "Recognition/marks/Words.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
@@ -76,7 +77,7 @@ CRect WaveAtStartOfLine(const CLocMgrSet& set, int staff)
                 if (const int reach = EndOfWave(set.UnerasedImage(), {x, run.Middle()}, s); reach > end)
                     end = reach, wave = {x, run.Middle() - s / 2, end, run.Middle() + s / 2};
             });
-        if (end - x >= ShortestWaveAlone * s && !set.StandsBeforeMusic(staff, wave))
+        if (end - x >= ShortestWaveAlone * s && !StandsBeforeMusic(set, staff, wave))
             return wave;
     }
     return {};

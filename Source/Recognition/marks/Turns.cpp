@@ -1,6 +1,8 @@
 #include "Recognition/marks/Turns.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/StaffOfMark.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/marks/Articulations.h"
 
 #include <cstdlib>
@@ -59,11 +61,11 @@ CLocStem* NoteOfTurn(StaffLocData& staff, const CRect& turn)
 void FindTurns(CLocMgrSet& set, const std::vector<Rect16>& glyphs)
 {
     for (const CRect glyph : glyphs) {
-        StaffLocData& staff = *set.StaffOfTrill(glyph);
+        StaffLocData& staff = *StaffOfTrill(set, glyph);
         const double width = glyph.Width(), height = glyph.Height(), s = staff.context.Space();
         if (width < NarrowestTurn * s || width > WidestTurn * s || height < LowestTurn * s ||
             height > HighestTurn * s || width < LeastSlimness * height || width > MostSlimness * height ||
-            set.LiesInWord(glyph) || !IsTurn(set.Image(), glyph))
+            LiesInWord(set, glyph) || !IsTurn(set.Image(), glyph))
             continue;
         CLocStem* const stem = NoteOfTurn(staff, glyph);
         if (stem == nullptr)

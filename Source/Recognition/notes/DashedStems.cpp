@@ -4,6 +4,7 @@
 // then it gets the one that it must have had.
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/NoteheadTests.h"
@@ -130,8 +131,8 @@ private:
     bool IsInWord(CPoint point) const
     {
         const int side = std::max(space / 3, 2);
-        return staff.owner.LiesInTextBesideStaff(
-            CRect(CPoint(point.x - side / 2, point.y - side / 2), CSize(side, side)));
+        return LiesInTextBesideStaff(staff.owner,
+                                     CRect(CPoint(point.x - side / 2, point.y - side / 2), CSize(side, side)));
     }
 
     /// Or is it the strokes of a tremolo, through the middle of which a stem goes?

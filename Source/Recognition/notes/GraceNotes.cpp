@@ -6,6 +6,7 @@
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/detection/LinearGlyphClassifier.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/CueNotes.h"
@@ -73,7 +74,7 @@ public:
                 else
                     break;
             if (cues.Hold(staff, first->stem.left) ||
-                set.LiesInTextBesideStaff(first->Box())) // the h of a fat "change"
+                LiesInTextBesideStaff(set, first->Box())) // the h of a fat "change"
                 continue;
             if (lines.empty())
                 TakeSingle(*first);

@@ -2,6 +2,7 @@
 
 #include "Recognition/detection/ConvexBlob.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/marks/MordentTracer.h"
 #include "Recognition/notes/AccidentalFinder.h"
@@ -267,7 +268,7 @@ bool FindMarks(CLocStem& stem, const StaffLocData& data)
     if (fermatas == 0 && !(stem.marks & (NoteMark::StaccatoAbove | NoteMark::StaccatoBelow)))
         stem.marks |= FindPortatos(staff, region, stem.marks, stem.markRects);
     for (const std::uint32_t mark : MarksLikeLetters)
-        if (stem.marks & mark && data.owner.LiesInSungWord(stem.markRects[MarkIndex(mark)].Center()))
+        if (stem.marks & mark && LiesInSungWord(data.owner, stem.markRects[MarkIndex(mark)].Center()))
             stem.marks &= ~mark;
 
     CMordentTracer tracer(staff);

@@ -1,6 +1,7 @@
 #include "Recognition/notes/StemConflicts.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemLocalisation.h"
 #include "Recognition/ocr/LineKinds.h"
@@ -456,7 +457,7 @@ bool JoinsTwoVerses(const CLocStem& stem, const StaffLocData& data)
 /// staff.
 bool IsOfChordName(const CLocStem& stem, const StaffLocData& data)
 {
-    return data.owner.LiesInChordName(BoundsOf(stem.stemRect, stem.notesRect));
+    return LiesInChordName(data.owner, BoundsOf(stem.stemRect, stem.notesRect));
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/PlaceQueries.h"
 #include "Recognition/notes/CueNotes.h"
 #include "Recognition/notes/StemCandidateList.h"
 #include "Recognition/notes/StemLocalisation.h"
@@ -146,30 +147,8 @@ void CLocMgrSet::DropStrokesOfSignatures()
 void CLocMgrSet::DropLeadingRecords()
 {
     for (const auto& staff : staffData)
-        while (!staff->stems.empty() && StandsBeforeMusic(staff->staffIndex, staff->stems.back().stemRect))
+        while (!staff->stems.empty() && StandsBeforeMusic(*this, staff->staffIndex, staff->stems.back().stemRect))
             RemoveStemRecord(staff->staffIndex, staff->StemCount() - 1);
-}
-
-bool CLocMgrSet::StandsBeforeMusic(int staff, const CRect& glyph) const
-{
-    const StaveParams& params = StaffData(staff).context;
-    int limit = 0;
-    for (const CLocMgr* signs : std::initializer_list<const CLocMgr*>{&clefs, &keySignatures})
-        for (int i = 0; i < signs->GetCount(); ++i)
-            if (const auto& sign = signs->GetAt(i);
-                sign.staff == staff && sign.rect.left < std::max(limit, params.record->xStart) + params.height)
-                limit = std::max(limit, sign.rect.right);
-    return glyph.left < limit;
-}
-
-bool CLocMgrSet::StandsBehindMusic(int staff, const CRect& glyph) const
-{
-    int end = 0;
-    for (int i = 0; i < barlines.GetCount(); ++i)
-        if (const auto& line = barlines.BarlineAt(i); line.markerOnly && line.staff == staff)
-            end = std::max<int>(end, line.rect.right);
-    const std::vector<CLocStem>& stems = StaffData(staff).stems;
-    return end > 0 && glyph.left >= end && (stems.empty() || stems.front().stemRect.right < end);
 }
 
 void CLocMgrSet::TraceAllEndStrokes()

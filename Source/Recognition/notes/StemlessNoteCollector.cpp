@@ -1,6 +1,7 @@
 #include "Recognition/notes/StemlessNoteCollector.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/notes/LedgerLines.h"
 #include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemConflicts.h"
@@ -226,8 +227,8 @@ bool StemlessNoteCollector::IsLetter(const StemlessHead& head, int staff) const
         return set.UnerasedImage().BlackCount(
                    set.UnerasedImage().Clipped({left, head.rect.top, right, head.rect.bottom})) > 0;
     };
-    return set.LiesInSungWord(middle) || set.LiesInChordName(head.rect) ||
-           (set.LiesInWord(head.rect) &&
+    return LiesInSungWord(set, middle) || LiesInChordName(set, head.rect) ||
+           (LiesInWord(set, head.rect) &&
             (hasInk(around.left, around.left + space / 2) || hasInk(around.right - space / 2, around.right)));
 }
 

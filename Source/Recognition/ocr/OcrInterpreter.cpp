@@ -2,6 +2,9 @@
 
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/PlaceQueries.h"
+#include "Recognition/localisation/StaffOfMark.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/ocr/LettersByCompany.h"
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/MusicTerms.h"
@@ -108,7 +111,7 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
             const bool isNumberOfBar = IsNumberOfBar(words, word);
             if (isNumberOfBar && IsNumber(word.Recognized))
                 numberedFrom.insert(ValueOf(word.Recognized) - IndexOfBar(word.rect));
-            return isLooseSign || isFermata || isNumberOfEnding(word) || symbols.ConsistsOfHeads(word.rect) ||
+            return isLooseSign || isFermata || isNumberOfEnding(word) || ConsistsOfHeads(symbols, word.rect) ||
                    isNumberOfBar || AreFingersOfTrill(symbols, word) ||
                    symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
                    (!isSureChord(word) && symbols.trash.IsCovered(box, LeastPartOfOtherSign));
@@ -154,7 +157,7 @@ bool COcrInterpreter::IsNumberOfBar(const LineResult& line, const SymbolResult& 
            word.rect.Height() <= TallestNumberOfBar * staff->context.Space() &&
            word.rect.bottom <= staff->context.LinesAt(word.rect.Center().x).OuterTop() &&
            word.rect.left > staff->context.record->xStart - LongestNumberOfBar * staff->context.Space() &&
-           symbols.StandsAtStartOfStaff(staff->staffIndex, word.rect);
+           StandsAtStartOfStaff(symbols, staff->staffIndex, word.rect);
 }
 
 /// Each stands at its own note, as do the buttons of an accordion, and no score has an element for them.
@@ -163,7 +166,7 @@ void COcrInterpreter::AddFigures(const Line& line, int widestGap)
 {
     const auto add = [&](const Phrase& figures) {
         if (!SetCursorToStaffAbove(OnMarksStaff, line))
-            builder.SetCursorToStaff(OnMarksStaff, symbols.StaffOfWord(figures.box)->staffIndex);
+            builder.SetCursorToStaff(OnMarksStaff, StaffOfWord(symbols, figures.box)->staffIndex);
         builder.AddText(OnMarksStaff, figures.box, figures.marked, line.fontHeight, figures.IsItalic());
     };
     Phrase figures;
@@ -182,7 +185,7 @@ void COcrInterpreter::InterpretLine(const Line& line)
 {
     if (symbols.fingerings.GetCount() == 0 && ReadsLikeFigures(line.words))
         return AddFigures(line, 1);
-    if (symbols.NamesBassButtons(line.words))
+    if (NamesBassButtons(symbols, line.words))
         return AddFigures(line, 0);
     const bool hasChords = chordCount >= FewestChordsOnPage && InterpretChordSymbols(line);
     const bool isSung = IsSung(line);
@@ -214,7 +217,7 @@ bool COcrInterpreter::BelongTogether(const SymbolResult& left, const SymbolResul
 /// A title stands farther away.
 bool COcrInterpreter::IsCloseToStaff(const SymbolResult& word) const
 {
-    const StaffLocData& staff = *symbols.StaffOfWord(word.rect);
+    const StaffLocData& staff = *StaffOfWord(symbols, word.rect);
     const StaffSegment lines = staff.context.LinesAt(word.rect.Center().x);
     return std::max(lines.Top() - word.rect.bottom, word.rect.top - lines.Bottom()) <=
            FarthestWordOfBar * staff.context.Space();
@@ -234,7 +237,7 @@ bool COcrInterpreter::IsOtherNumber(const Phrase& phrase)
     const StaffLocData* const staff = symbols.NearestStaff(phrase.box);
     const bool areFingers = symbols.fingerings.GetCount() > 0 && digits.find_first_of("06789") == digits.npos;
     if (digits.size() < 2 || !IsNumber(phrase.text) || areFingers || numberedFrom.empty() ||
-        symbols.StandsInBracket(phrase.box) ||
+        StandsInBracket(symbols, phrase.box) ||
         phrase.box.bottom > staff->context.LinesAt(phrase.box.Center().x).OuterTop())
         return false;
     const int from = ValueOf(phrase.text) - IndexOfBar(phrase.box); // or it stands before its barline
@@ -260,7 +263,7 @@ bool COcrInterpreter::IsNumberOfMovement(const Phrase& phrase) const
 {
     if (!IsRomanNumberWithPoint(phrase.text))
         return false;
-    const StaffLocData& staff = *symbols.StaffOfWord(phrase.box);
+    const StaffLocData& staff = *StaffOfWord(symbols, phrase.box);
     const StaffRecord& record = symbols.Staves()[staff.staffIndex];
     const int space = record.space, x = phrase.box.Center().x;
     const auto overlaps = [&](const CEnding& ending) { return RectsOverlap(ending.rect, phrase.box); };
@@ -274,7 +277,7 @@ bool COcrInterpreter::IsNumberOfMovement(const Phrase& phrase) const
 void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool isSung)
 {
     const bool areGermanChords = !isSung && ReadsLikeGermanChords(line.words);
-    const bool mayBeSigns = !isSung && !symbols.IsLineOfTitle(line.words);
+    const bool mayBeSigns = !isSung && !IsLineOfTitle(symbols, line.words);
     const auto add = [&](Phrase phrase) {
         for (CString* const text : {&phrase.text, &phrase.marked}) {
             text->ReplaceAll("~", "");
@@ -293,7 +296,7 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
         // Among chords, a letter and a digit are a chord that has no form here, or one that has lost its start.
         const bool isText = isCopyright || areGermanChords || !direction.IsEmpty() || HasWord(phrase.text) ||
                             IsNumberOfMovement(phrase) || IsOtherNumber(phrase) ||
-                            (IsNumberOfWork(phrase.text) && symbols.IsLineOfTitle(line.words)) ||
+                            (IsNumberOfWork(phrase.text) && IsLineOfTitle(symbols, line.words)) ||
                             IsLargeLetter(phrase) || (isSung && CountLetters(phrase.text) > 0) ||
                             (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
                              (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0)) ||
@@ -301,10 +304,10 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
         if ((mayBeSigns && InterpretExpression(phrase.text, phrase.box)) || !isText)
             return;
         const bool isTempo = !phrase.IsItalic() && NamesTempo(phrase.text);
-        const StaffLocData* const staff = isTempo                       ? symbols.StaffOfTempo(phrase.box)
-                                          : NamesTechnique(phrase.text) ? symbols.StaffOfTechnique(phrase.box)
-                                          : phrase.IsItalic()           ? symbols.StaffOfDirection(phrase.box)
-                                                                        : symbols.StaffOfWord(phrase.box);
+        const StaffLocData* const staff = isTempo                       ? StaffOfTempo(symbols, phrase.box)
+                                          : NamesTechnique(phrase.text) ? StaffOfTechnique(symbols, phrase.box)
+                                          : phrase.IsItalic()           ? StaffOfDirection(symbols, phrase.box)
+                                                                        : StaffOfWord(symbols, phrase.box);
         // All words of a verse hang on the staff that it is sung to, also those that a high note of the next one nears.
         if (!isSung || !SetCursorToStaffAbove(OnMarksStaff, line))
             builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);

@@ -4,6 +4,8 @@
 
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/StaffOfMark.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/marks/TrillTest.h"
 #include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LineKinds.h"
@@ -159,7 +161,7 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
 /// Whether a word close to its staff has the next one behind a barline.
 bool COcrInterpreter::EndsBar(const SymbolResult& word, const SymbolResult& next)
 {
-    builder.SetCursorToStaff(OnMarksStaff, symbols.StaffOfWord(word.rect)->staffIndex);
+    builder.SetCursorToStaff(OnMarksStaff, StaffOfWord(symbols, word.rect)->staffIndex);
     return IsCloseToStaff(word) && builder.MeasureAt(OnMarksStaff, word.rect.Center().x).bar !=
                                        builder.MeasureAt(OnMarksStaff, next.rect.Center().x).bar;
 }
@@ -242,7 +244,7 @@ int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const 
         AddExpression(expression, phrase.box, expression.shown);
     }
     else {
-        builder.SetCursorToStaff(OnMarksStaff, symbols.StaffOfTempo(phrase.box)->staffIndex);
+        builder.SetCursorToStaff(OnMarksStaff, StaffOfTempo(symbols, phrase.box)->staffIndex);
         if (phrase.box.Height() > TallestTempo * builder.CursorStaff(OnMarksStaff).Space())
             return 0;
         builder.AddTempoSymbol(OnMarksStaff, phrase.box, expression.value)->SetName(phrase.text);
@@ -256,7 +258,7 @@ int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const 
 int COcrInterpreter::InterpretChange(const Line& line, int first, int end, const ExpressionRow& expression)
 {
     LineResult& words = line.words;
-    if (IsPartOfTitle(words, first) || symbols.IsLineOfTitle(words)) // "ff." are pages there
+    if (IsPartOfTitle(words, first) || IsLineOfTitle(symbols, words)) // "ff." are pages there
         return 0;
     const int length = end - first;
     const auto belongs = [&](int index, int neighbour) {
@@ -301,11 +303,11 @@ void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box, 
     const bool changesTempo =
         expression.kind == ExpressionRow::TempoChange ||
         (expression.kind == ExpressionRow::Tempo && expression.value == CTempoSymbolChunk::ATempo);
-    const StaffLocData* const staff = expression.kind == ExpressionRow::Dynamic     ? symbols.StaffOfDynamic(box)
-                                      : expression.kind == ExpressionRow::Crescendo ? symbols.StaffOfDynamicWord(box)
-                                      : changesTempo                                ? symbols.StaffOfDirection(box)
-                                      : expression.kind == ExpressionRow::Tempo     ? symbols.StaffOfTempo(box)
-                                                                                    : symbols.StaffOfWord(box);
+    const StaffLocData* const staff = expression.kind == ExpressionRow::Dynamic     ? StaffOfDynamic(symbols, box)
+                                      : expression.kind == ExpressionRow::Crescendo ? StaffOfDynamicWord(symbols, box)
+                                      : changesTempo                                ? StaffOfDirection(symbols, box)
+                                      : expression.kind == ExpressionRow::Tempo     ? StaffOfTempo(symbols, box)
+                                                                                    : StaffOfWord(symbols, box);
     builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
     if (expression.kind == ExpressionRow::Crescendo || expression.kind == ExpressionRow::TempoChange)
         box.right = EndOfDashes(symbols.UnerasedImage(), box, staff->context.Space());

@@ -100,6 +100,11 @@ int CountLetters(const char* text)
     return CountBytes(text, [](char byte) { return (byte >= 'a' && byte <= 'z') || (byte >= 'A' && byte <= 'Z'); });
 }
 
+int CountLettersWithAccented(const char* text)
+{
+    return CountLetters(text) + CountBytes(text, [](char byte) { return (byte & 0xC0) == 0xC0; }); // that begin one
+}
+
 int CountLettersAndDigits(const char* text)
 {
     return CountLetters(text) + CountBytes(text, [](char byte) { return byte >= '0' && byte <= '9'; });

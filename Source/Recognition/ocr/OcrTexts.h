@@ -43,6 +43,7 @@ CString WithoutNumberOfVerse(const CString& word);
 
 int CountCharacters(const char* text);
 int CountLetters(const char* text); ///< only those of ASCII
+int CountLettersWithAccented(const char* text);
 int CountLettersAndDigits(const char* text);
 
 } // namespace vx

@@ -2,6 +2,7 @@
 
 #include "Framework/Platform/Log.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/SignsInWords.h"
 #include "Recognition/ocr/OcrInterpreter.h"
 #include "Recognition/ocr/TesseractApi.h"
 #include "Recognition/ocr/TesseractOcr.h"
@@ -99,7 +100,7 @@ void CTextOcr::Interpret(CLocMgrSet& symbols)
     CompleteLines();
     // What nobody had read until then may be a slur.
     const auto isSign = [&](const SymbolResult& word) {
-        return word.Group == SymbolGroup::SecondReading && symbols.IsWordOfSigns(word.rect);
+        return word.Group == SymbolGroup::SecondReading && IsWordOfSigns(symbols, word.rect);
     };
     std::vector<LineResult>& lines = LineResults();
     for (LineResult& line : lines)

@@ -2,6 +2,7 @@
 
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/notes/DotDetection.h"
@@ -85,7 +86,7 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
     const int distance = std::max(segment.Top() - rect.bottom, rect.top - segment.Bottom());
     const bool isNarrow = kind >= RestKind::Quarter && rect.Width() < NarrowestRest * s;
     // The 9 of a metronome mark and the g of a syllable look like the rest of an eighth.
-    if (isTabClef || distance > FarthestRest * s || isNarrow || set.LiesInTextBesideStaff(rect) ||
+    if (isTabClef || distance > FarthestRest * s || isNarrow || LiesInTextBesideStaff(set, rect) ||
         (kind == RestKind::Quarter && IsMadeOfFingers(box, staff)) || LiesBeyondBeam(rect, staff) ||
         LiesInChord(rect, set.StaffData(staff)))
         return;

@@ -7,6 +7,7 @@
 #include "Recognition/lines/ThinStrokes.h"
 #include "Recognition/lines/TupletNotes.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/StaffOfMark.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/neural/Trevakin.h"
 
@@ -106,8 +107,8 @@ TEST_F(LongSymbols, ASlurFromASmallNoteMayVanishBehindAStem)
 
 TEST_F(LongSymbols, ATrillInAGapBelongsToTheStaffBelowItUnlessItClingsToTheUpperOne)
 {
-    EXPECT_EQ(set.StaffOfTrill({600, 340, 640, 370})->staffIndex, 1);
-    EXPECT_EQ(set.StaffOfTrill({600, 290, 640, 320})->staffIndex, 0);
+    EXPECT_EQ(StaffOfTrill(set, {600, 340, 640, 370})->staffIndex, 1);
+    EXPECT_EQ(StaffOfTrill(set, {600, 290, 640, 320})->staffIndex, 0);
 }
 
 TEST_F(LongSymbols, BetweenInstrumentsAHairpinBelongsToTheUpperOneUnlessItClingsToTheLower)
@@ -146,8 +147,8 @@ TEST_F(LongSymbols, WhatSomebodyPlaysAloneIsPrintedBelowItHoweverHighTheNextLine
     CLocStem& high = set.StaffData(1).stems.emplace_back();
     high.notes.Add({});
     high.notesRect = high.boundRect = {400, 385, 426, 470};
-    EXPECT_EQ(set.StaffOfDynamic({390, 335, 430, 375})->staffIndex, 0);
-    EXPECT_EQ(set.StaffOfDynamic({690, 415, 730, 455})->staffIndex, 1);
+    EXPECT_EQ(StaffOfDynamic(set, {390, 335, 430, 375})->staffIndex, 0);
+    EXPECT_EQ(StaffOfDynamic(set, {690, 415, 730, 455})->staffIndex, 1);
 }
 
 TEST_F(LongSymbols, BetweenPlayersADynamicIsForTheOneWhoPlays)
@@ -161,23 +162,23 @@ TEST_F(LongSymbols, BetweenPlayersADynamicIsForTheOneWhoPlays)
         stem.notesRect = stem.boundRect = {400, 220 + 280 * staff, 426, 240 + 280 * staff};
     };
     addNote(1);
-    EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 1) << "the other one has a rest";
+    EXPECT_EQ(StaffOfDynamic(set, mark)->staffIndex, 1) << "the other one has a rest";
     table[1].marginShapeLinks = StaffLink::Below;
-    EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 1) << "of a piano";
-    EXPECT_EQ(set.StaffOfDirection({390, 300, 430, 330})->staffIndex, 1) << "though the other one is nearer";
+    EXPECT_EQ(StaffOfDynamic(set, mark)->staffIndex, 1) << "of a piano";
+    EXPECT_EQ(StaffOfDirection(set, {390, 300, 430, 330})->staffIndex, 1) << "though the other one is nearer";
     table[0].marginShapeLinks = StaffLink::Below, table[1].marginShapeLinks = StaffLink::Above;
-    EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 0) << "one hand of a piano rests";
+    EXPECT_EQ(StaffOfDynamic(set, mark)->staffIndex, 0) << "one hand of a piano rests";
     table[0].marginShapeLinks = table[1].marginShapeLinks = 0;
     addNote(0);
-    EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 0);
+    EXPECT_EQ(StaffOfDynamic(set, mark)->staffIndex, 0);
 }
 
 TEST_F(LongSymbols, WordsUnderADynamicAreForTheSamePlayer)
 {
     const CRect words(390, 400, 480, 430);
-    EXPECT_EQ(set.StaffOfDirection(words)->staffIndex, 1) << "which is nearer";
+    EXPECT_EQ(StaffOfDirection(set, words)->staffIndex, 1) << "which is nearer";
     set.dynamics.p.Add(0, CRect(390, 355, 420, 390), 0);
-    EXPECT_EQ(set.StaffOfDirection(words)->staffIndex, 0);
+    EXPECT_EQ(StaffOfDirection(set, words)->staffIndex, 0);
 }
 
 TEST_F(LongSymbols, TheTopOfALetterIsNoSlur)

@@ -4,8 +4,12 @@
 #include "Recognition/ReadingOcr.h"
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocExc.h"
+#include "Recognition/localisation/SignsInWords.h"
+#include "Recognition/localisation/StaffOfMark.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/marks/NotesInText.h"
+#include "Recognition/marks/StaccatoDots.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -119,7 +123,7 @@ TEST_F(LocMgrSet, TakesTheLettersOfChordsAndTheNumbersOfMovementsForNoMarks)
         CLocStem& stem = set.StaffData(0).stems.emplace_back();
         stem.marks = NoteMark::StrongAccentAbove;
         stem.markRects[MarkIndex(NoteMark::StrongAccentAbove)] = letter;
-        set.DropMarksInText();
+        DropMarksInText(set);
         EXPECT_EQ(stem.marks != 0, stays) << text;
     }
 }
@@ -136,7 +140,7 @@ TEST_F(LocMgrSet, TakesTheLettersUnderAnAccordionsBassForNoMarks)
         CLocStem& stem = set.StaffData(0).stems.emplace_back();
         stem.marks = NoteMark::StrongAccentBelow;
         stem.markRects[MarkIndex(NoteMark::StrongAccentBelow)] = letter;
-        set.DropMarksInText();
+        DropMarksInText(set);
         EXPECT_EQ(stem.marks != 0, stays) << other;
     }
 }
@@ -152,7 +156,7 @@ TEST_F(LocMgrSet, TakesAnUpBowOfTheNextStaffForNoAccentBelow)
         upper.markRects[MarkIndex(NoteMark::StrongAccentBelow)] = {402, top, 424, top + 30};
         CLocStem& lower = set.StaffData(1).stems.emplace_back();
         lower.notes.Add({}), lower.notesRect = {400, 340, 426, 360}, lower.stemRect = {423, 290, 426, 350};
-        set.DropAccentsOnBows();
+        DropAccentsOnBows(set);
         EXPECT_EQ(set.StaffData(0).stems.back().marks != 0, stays) << top;
     }
 }
@@ -176,7 +180,7 @@ TEST_F(LocMgrSet, TellsStaccatoDotsFromSpecksAndFromTheTopOfADigit)
     add(600, {4, 5}, 0);
     add(700, Dot, 20);
     page.Runs();
-    set.DropSpecksAmongDots();
+    DropSpecksAmongDots(set);
     std::vector<bool> stay;
     for (const CLocStem& stem : set.StaffData(0).stems)
         stay.push_back(stem.marks != 0);
@@ -219,7 +223,7 @@ TEST_F(LocMgrSet, FindsADotUnderAThinDigitThoughASlurTouchesAnotherOne)
     page.Fill({103, 60, 112, 69});
     page.Fill({203, 42, 212, 51});
     page.Runs();
-    set.FindDotsUnderFingerings();
+    FindDotsUnderFingerings(set);
     std::vector<std::uint32_t> marks;
     for (const CLocStem& stem : set.StaffData(0).stems)
         marks.push_back(stem.marks);
@@ -248,7 +252,7 @@ TEST_F(LocMgrSet, KeepsATrillThatWasReadAsLettersAndNoneWithinAWord)
     set.DropDynamicsInWords();
     ASSERT_EQ(set.trills.GetCount(), 3);
     EXPECT_FALSE(set.trills.Overlaps(RectToXYWH(pieceOfWord)));
-    set.DropWordsOfSigns();
+    DropWordsOfSigns(set);
     EXPECT_TRUE(set.trash.IsCovered(RectToXYWH(trill), 1000)); // so "cp" comes into no score
 }
 
@@ -265,7 +269,7 @@ TEST_F(LocMgrSet, TakesNotesThatWereFoundLateForNoWord)
     whole.stemless = true;
     whole.notes.Add({});
     whole.notes[0].headRect = whole.notesRect = {400, 50, 426, 70};
-    set.DropWordsOfSigns();
+    DropWordsOfSigns(set);
     ASSERT_EQ(set.TextLines().size(), 1U);
     ASSERT_EQ(set.TextLines()[0].size(), 1U);
     EXPECT_STREQ(set.TextLines()[0][0].Recognized, "a");
@@ -314,7 +318,7 @@ TEST_F(LocMgrSet, TellsAChordAloneInItsLineFromANoteWithItsMarks)
     for (const auto& [text, isChord] : cases) {
         ReadingOcr reader({{Word({400, 60, 440, 90}, text)}});
         set.textEngine = &reader;
-        EXPECT_EQ(set.LiesInWord({402, 65, 420, 80}), isChord) << text;
+        EXPECT_EQ(LiesInWord(set, {402, 65, 420, 80}), isChord) << text;
     }
 }
 
@@ -324,7 +328,7 @@ TEST_F(LocMgrSet, KnowsTheRomanNumberOfATitle)
     for (const auto& [text, isNumber] : {std::pair("IX", true), {"X", false}, {"AX", false}}) {
         ReadingOcr reader({{Word({200, 60, 380, 90}, "Quartetto"), Word({400, 60, 440, 90}, text)}});
         set.textEngine = &reader;
-        EXPECT_EQ(set.LiesInWord({415, 62, 440, 88}), isNumber) << text;
+        EXPECT_EQ(LiesInWord(set, {415, 62, 440, 88}), isNumber) << text;
     }
 }
 

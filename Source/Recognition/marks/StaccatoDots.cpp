@@ -1,6 +1,4 @@
-// A staccato dot that the digit of a fingering touches from above is no glyph of its own. Thin digits leave most of it
-// to see: a solid spot in their lower half, above the head. Where digits are printed bold, they have such spots
-// themselves.
+#include "Recognition/marks/StaccatoDots.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
@@ -39,12 +37,12 @@ std::optional<CRect> FindSpot(const CRunLengthImage& image, const CRect& box, in
 
 } // namespace
 
-void CLocMgrSet::DropSpecksAmongDots()
+void DropSpecksAmongDots(CLocMgrSet& set)
 {
-    const CRunLengthImage& page = UnerasedImage();
+    const CRunLengthImage& page = set.UnerasedImage();
     constexpr std::uint32_t Staccatos[] = {NoteMark::StaccatoAbove, NoteMark::StaccatoBelow};
     std::vector<int> dotsOfLength, staccatos; // how much ink they have
-    for (const auto& staff : staffData)
+    for (const auto& staff : set.EachStaff())
         for (const CLocStem& stem : staff->stems) {
             for (const CLocNote& note : stem.notes)
                 if (note.dots == 1)
@@ -78,12 +76,12 @@ void CLocMgrSet::DropSpecksAmongDots()
             };
             return !arc.IsHairpin() && (isNear(arc.start) || isNear(arc.end));
         };
-        const std::vector<CArcheInfo>& arcs = longSymbols.Arcs();
+        const std::vector<CArcheInfo>& arcs = set.longSymbols.Arcs();
         if (page.BlackCount(around) > ink && std::any_of(arcs.begin(), arcs.end(), endsThere))
             return true; // what a slur has left beyond a line of the staff
         return ink < SpeckPerMille * usual / 1000 || (column.black && beyond > LongestTail * s);
     };
-    for (const auto& staff : staffData)
+    for (const auto& staff : set.EachStaff())
         for (CLocStem& stem : staff->stems)
             for (const std::uint32_t mark : Staccatos)
                 if (stem.marks & mark &&
@@ -91,23 +89,23 @@ void CLocMgrSet::DropSpecksAmongDots()
                     stem.marks &= ~mark, stem.UpdateBoundRect();
 }
 
-void CLocMgrSet::FindDotsUnderFingerings()
+void FindDotsUnderFingerings(CLocMgrSet& set)
 {
-    const CRunLengthImage& page = UnerasedImage();
-    const auto sideOfSpot = [&](int staff) { return int(SideOfSpot * StaffData(staff).context.Space() + 0.5); };
+    const CRunLengthImage& page = set.UnerasedImage();
+    const auto sideOfSpot = [&](int staff) { return int(SideOfSpot * set.StaffData(staff).context.Space() + 0.5); };
     int bold = 0; // A slur that touches a thin one may make a spot in it, too.
-    for (int i = 0; i < fingerings.GetCount(); ++i) {
-        const CRect& digit = fingerings.GetAt(i).rect;
-        const int side = sideOfSpot(fingerings.GetAt(i).staff);
+    for (int i = 0; i < set.fingerings.GetCount(); ++i) {
+        const CRect& digit = set.fingerings.GetAt(i).rect;
+        const int side = sideOfSpot(set.fingerings.GetAt(i).staff);
         if (side < SmallestSpot)
             return;
         bold += FindSpot(page, {digit.left, digit.top, digit.right, digit.Center().y}, side).has_value();
     }
-    if (MostWithSpots * bold > fingerings.GetCount())
+    if (MostWithSpots * bold > set.fingerings.GetCount())
         return;
-    for (int i = 0; i < fingerings.GetCount(); ++i) {
-        const CRect& digit = fingerings.GetAt(i).rect;
-        StaffLocData& staff = StaffData(fingerings.GetAt(i).staff);
+    for (int i = 0; i < set.fingerings.GetCount(); ++i) {
+        const CRect& digit = set.fingerings.GetAt(i).rect;
+        StaffLocData& staff = set.StaffData(set.fingerings.GetAt(i).staff);
         const int s = staff.context.Space(), reach = int(FarthestFromMiddle * s);
         for (CLocStem& stem : staff.stems) {
             const CRect& heads = stem.notesRect;
