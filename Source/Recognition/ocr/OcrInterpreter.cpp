@@ -85,6 +85,37 @@ bool AreFingersOfTrill(const CLocMgrSet& symbols, const SymbolResult& word)
            symbols.trills.Overlaps(RectToXYWH(below));
 }
 
+void TakeOffScraps(Phrase& phrase)
+{
+    for (CString* const text : {&phrase.text, &phrase.marked}) {
+        text->ReplaceAll("~", "");
+        text->TrimStart();
+        text->TrimEnd();
+        if (text->Left(1) == "-" && IsLetterByte((*text)[1])) // the end of a slur, or of a beam
+            *text = text->MidFrom(1);
+    }
+}
+
+/// False for what is neither a copyright nor a short direction.
+bool PutKnownPhraseRight(Phrase& phrase)
+{
+    const bool isCopyright = IsCopyright(phrase.text);
+    if (isCopyright)
+        for (CString* const text : {&phrase.text, &phrase.marked})
+            *text = "©" + text->MidFrom(std::max(text->FindAnyOf(" "), 0));
+    const CString direction = FindShortDirection(phrase.text);
+    if (!direction.IsEmpty())
+        phrase.text = phrase.marked = direction;
+    return isCopyright || !direction.IsEmpty();
+}
+
+/// Among chords, a letter and a digit are one that has no form here, or one that has lost its start.
+bool IsChordWithoutForm(const CString& text)
+{
+    const bool hasRoot = text.FindAnyOf("ABCDEFGH") == 0, lacksStart = text[0] == '?' && text.FindAnyOf("ABCDEFG") == 1;
+    return lacksStart || (hasRoot && (CountLettersAndDigits(text) > 1 || text.FindAnyOf("#%?") > 0));
+}
+
 } // namespace
 
 void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vector<LineInfo>& infos)
@@ -278,49 +309,22 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
 {
     const bool areGermanChords = !isSung && ReadsLikeGermanChords(line.words);
     const bool mayBeSigns = !isSung && !IsLineOfTitle(symbols, line.words);
-    const auto add = [&](Phrase phrase) {
-        for (CString* const text : {&phrase.text, &phrase.marked}) {
-            text->ReplaceAll("~", "");
-            text->TrimStart();
-            text->TrimEnd();
-            if (text->Left(1) == "-" && IsLetterByte((*text)[1])) // the end of a slur, or of a beam
-                *text = text->MidFrom(1);
-        }
-        const bool isCopyright = IsCopyright(phrase.text);
-        if (isCopyright)
-            for (CString* const text : {&phrase.text, &phrase.marked})
-                *text = "©" + text->MidFrom(std::max(text->FindAnyOf(" "), 0));
-        const CString direction = FindShortDirection(phrase.text);
-        if (!direction.IsEmpty())
-            phrase.text = phrase.marked = direction;
-        // Among chords, a letter and a digit are a chord that has no form here, or one that has lost its start.
-        const bool isText = isCopyright || areGermanChords || !direction.IsEmpty() || HasWord(phrase.text) ||
-                            IsNumberOfMovement(phrase) || IsOtherNumber(phrase) ||
-                            (IsNumberOfWork(phrase.text) && IsLineOfTitle(symbols, line.words)) ||
-                            IsLargeLetter(phrase) || (isSung && CountLetters(phrase.text) > 0) ||
-                            (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
-                             (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0)) ||
-                            (amongChords && phrase.text[0] == '?' && phrase.text.FindAnyOf("ABCDEFG") == 1);
-        if ((mayBeSigns && InterpretExpression(phrase.text, phrase.box)) || !isText)
-            return;
-        const bool isTempo = !phrase.IsItalic() && NamesTempo(phrase.text);
-        const StaffLocData* const staff = isTempo                       ? StaffOfTempo(symbols, phrase.box)
-                                          : NamesTechnique(phrase.text) ? StaffOfTechnique(symbols, phrase.box)
-                                          : phrase.IsItalic()           ? StaffOfDirection(symbols, phrase.box)
-                                                                        : StaffOfWord(symbols, phrase.box);
-        // All words of a verse hang on the staff that it is sung to, also those that a high note of the next one nears.
-        if (!isSung || !SetCursorToStaffAbove(OnMarksStaff, line))
-            builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
-        if (IsInstrumentName(builder.CursorSystem(OnMarksStaff).rect, phrase.box))
-            return;
-        builder.AddText(OnMarksStaff, phrase.box, phrase.marked, phrase.FontHeightOr(line.fontHeight),
-                        phrase.IsItalic());
-    };
+    for (Phrase& phrase : CollectPhrases(line)) {
+        TakeOffScraps(phrase);
+        const bool isText = PutKnownPhraseRight(phrase) || areGermanChords || IsText(phrase, line) ||
+                            (isSung && CountLetters(phrase.text) > 0) ||
+                            (amongChords && IsChordWithoutForm(phrase.text));
+        if ((!mayBeSigns || !InterpretExpression(phrase.text, phrase.box)) && isText)
+            AddText(phrase, line, isSung);
+    }
+}
 
+std::vector<Phrase> COcrInterpreter::CollectPhrases(const Line& line)
+{
     int tallest = 0;
     for (const SymbolResult& word : line.words)
         tallest = std::max(tallest, word.rect.Height());
-    Phrase phrase;
+    std::vector<Phrase> phrases(1);
     const SymbolResult* last = nullptr; // of the phrase
     for (size_t i = 0; i < line.words.size(); ++i) {
         SymbolResult word = line.words[i];
@@ -332,17 +336,40 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
         const std::string_view marks("*_");
         if (last == nullptr && std::string_view(word.Recognized).find_first_not_of(marks) == std::string_view::npos)
             continue; // no text begins with a dash that could not be read
+        const Phrase& phrase = phrases.back();
         const int gap = last != nullptr ? word.rect.left - last->rect.right : 0;
-        const bool standsApart = (phrase.lastGap > 0 && gap > std::max(tallest, 3 * phrase.lastGap)) ||
-                                 (IsNumber(phrase.text) && IsNumber(word.Recognized) && gap > word.rect.Height());
-        if (last != nullptr && (standsApart || !BelongTogether(*last, word, WidestGapInText * tallest)))
-            add(std::exchange(phrase, {}));
+        const bool isWiderGap = phrase.lastGap > 0 && gap > std::max(tallest, 3 * phrase.lastGap);
+        const bool areNumbers = IsNumber(phrase.text) && IsNumber(word.Recognized) && gap > word.rect.Height();
+        if (last != nullptr && (isWiderGap || areNumbers || !BelongTogether(*last, word, WidestGapInText * tallest)))
+            phrases.emplace_back();
         else
-            phrase.lastGap = gap;
-        phrase.Add(word);
+            phrases.back().lastGap = gap;
+        phrases.back().Add(word);
         last = &line.words[i];
     }
-    add(phrase);
+    return phrases;
+}
+
+/// Whether nothing but a text reads like that, whatever stands beside it.
+bool COcrInterpreter::IsText(const Phrase& phrase, const Line& line)
+{
+    return HasWord(phrase.text) || IsNumberOfMovement(phrase) || IsOtherNumber(phrase) ||
+           (IsNumberOfWork(phrase.text) && IsLineOfTitle(symbols, line.words)) || IsLargeLetter(phrase);
+}
+
+void COcrInterpreter::AddText(const Phrase& phrase, const Line& line, bool isSung)
+{
+    const bool isTempo = !phrase.IsItalic() && NamesTempo(phrase.text);
+    const StaffLocData* const staff = isTempo                       ? StaffOfTempo(symbols, phrase.box)
+                                      : NamesTechnique(phrase.text) ? StaffOfTechnique(symbols, phrase.box)
+                                      : phrase.IsItalic()           ? StaffOfDirection(symbols, phrase.box)
+                                                                    : StaffOfWord(symbols, phrase.box);
+    // All words of a verse hang on the staff that it is sung to, also those that a high note of the next one nears.
+    if (!isSung || !SetCursorToStaffAbove(OnMarksStaff, line))
+        builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
+    if (!IsInstrumentName(builder.CursorSystem(OnMarksStaff).rect, phrase.box))
+        builder.AddText(OnMarksStaff, phrase.box, phrase.marked, phrase.FontHeightOr(line.fontHeight),
+                        phrase.IsItalic());
 }
 
 } // namespace vx

@@ -50,6 +50,9 @@ private:
     int IndexOfBar(const CRect& word);
     bool IsOtherNumber(const Phrase& phrase);
     void InterpretTexts(const Line& line, bool amongChords, bool isSung);
+    std::vector<Phrase> CollectPhrases(const Line& line);
+    bool IsText(const Phrase& phrase, const Line& line);
+    void AddText(const Phrase& phrase, const Line& line, bool isSung);
 
     // OcrInterpreterChords.cpp
     void LearnChords(const std::vector<LineResult>& lines); ///< of the page
