@@ -26,9 +26,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Edits/WordsForAll.h"
-#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
-#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -38,6 +36,7 @@
 #include "Score/ScoreDocument.h"
 #include "Score/StaffBracketing.h"
 #include "Score/StaffNames.h"
+#include "Score/Structure/BuiltScoreLayout.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "Score/Transposition/PitchSpelling.h"
@@ -972,39 +971,30 @@ bool CScoreStructure4::BuildParts(CScore& score, const CScrStrucDoc& record, CEd
     return true;
 }
 
-/// Whether players meet in a line whose staves have never stood under each other.
-static bool BringsStavesTogether(const CScrStrucScorePart& scorePart)
+static void CopyLooks(const CScore& model, CScoreDocument& target)
 {
-    std::map<size_t, const CPart*> sources; // by the movements
-    for (const CScrStrucPart& part : scorePart.parts) {
-        for (size_t movement = 0; movement < part.segments.size(); ++movement) {
-            const CStaff* staff = part.segments[movement].staff;
-            if (staff != nullptr && sources.emplace(movement, &staff->GetPart()).first->second != &staff->GetPart())
-                return true;
-        }
-    }
-    return false;
+    CScore& score = target.GetScore();
+    score.title = model.title;
+    score.composer = model.composer;
+    score.textStyles = model.textStyles;
+    score.SetDefaultTempo(model.GetDefaultTempo());
+    // Players and conductor must count the same bars, for instance.
+    CEnfOutStream settings;
+    model.GetDocument().WriteProperties(settings);
+    CEnfInStream copied(settings);
+    target.ReadProperties(copied);
 }
 
 CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& target, const CScrStrucDoc& record)
 {
     if (!PrepareSources(record))
         return Result::Failed;
-    CScore& score = target.GetScore();
-    if (const CScore* model = record.model) {
-        score.title = model->title;
-        score.composer = model->composer;
-        score.textStyles = model->textStyles;
-        score.SetDefaultTempo(model->GetDefaultTempo());
-        // Players and conductor must count the same bars, for instance.
-        CEnfOutStream settings;
-        model->GetDocument().WriteProperties(settings);
-        CEnfInStream copied(settings);
-        target.ReadProperties(copied);
-    }
+    if (record.model != nullptr)
+        CopyLooks(*record.model, target);
     ChooseLooksOfChords(target, record);
     ChooseLooksOfTuplets(target, record);
 
+    CScore& score = target.GetScore();
     CEditTransaction building(target, nullptr);
     CProgressInterface job([&](CProgressInterface& progress) { return BuildParts(score, record, building, progress); });
     {
@@ -1012,51 +1002,10 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
         if (!job.RunProgressJob())
             return job.IsProgressCancelled() ? Result::Cancelled : Result::Failed;
     }
-    score.RelayoutParts();
-    const auto hasFewerStaves = [&](const CPart& part) {
-        const CPart* model = record.scoreParts[size_t(part.GetIndex())].model;
-        return model != nullptr &&
-               part.GetSystemManager().GetNormalStaffCount() < model->GetSystemManager().GetNormalStaffCount();
-    };
-    const bool areNamed = target.GetPageInt(setting::PartNames) != setting::NoPartNames;
-    for (const auto& part : score.GetParts()) { // Their names take room before the first line.
-        if (areNamed || hasFewerStaves(*part))
-            KeepPageTexts(building, *part, [&] { NameInstruments(building, *part); });
-    }
-    score.RelayoutParts();
     const bool hasOwnLines =
         std::all_of(copies.begin(), copies.end(), [](const auto& copy) { return copy.second.hasOwnLines; });
-    for (const auto& part : score.GetParts()) {
-        if (BringsStavesTogether(record.scoreParts[size_t(part->GetIndex())])) {
-            LayoutRenewal layout(*part);
-            KeepPageTexts(building, *part, [&] { layout.RunWithNewLines(building); });
-            layout.FillPagesAnew(); // A title that is back again takes room from the first one.
-            continue;
-        }
-        std::optional<LayoutRenewal> distances; // of staves that meet other ones in their lines now
-        if (hasOwnLines && hasFewerStaves(*part) && part->GetSystemManager().GetStaffCount() > 1)
-            distances.emplace(*part);
-        if (hasOwnLines)
-            CloseUpLines(building, *part);
-        SpaceCrowdedLines(building, *part);
-        if (hasOwnLines && hasFewerStaves(*part)) { // Their notes stood under those of the others.
-            for (const auto& bar : part->GetSystemManager().GetSystems())
-                SpaceNaturally(building, *bar, true);
-        }
-        if (distances)
-            distances->Run(building);
-        for (SystemLine* line : part->CollectLines())
-            KeepRepeatDotsFree(building, *line);
-    }
-    score.RelayoutParts();
-    for (const auto& part : score.GetParts()) {
-        for (const SystemLine* line : part->CollectLines())
-            KeepSignsClear(building, *line, hasFewerStaves(*part));
-    }
-    score.RelayoutParts();
-    for (const auto& part : score.GetParts())
-        SaveLastPage(building, *part);
-    PutPageTexts(score, record, building);
+    LayOutBuiltScore(building, score, record, hasOwnLines);
+    PutPageTexts(score, record, building); // The pages are those that stay.
     score.RelayoutParts();
     return Result::Built;
 }

@@ -1,0 +1,108 @@
+#include "Score/Structure/BuiltScoreLayout.h"
+
+#include "Score/DocumentSettings.h"
+#include "Score/Edits/PageRefill.h"
+#include "Score/Edits/PageTexts.h"
+#include "Score/Edits/PlayersPart.h"
+#include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
+#include "Score/Structure/ScoreStructure4.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <map>
+#include <optional>
+
+namespace vx {
+
+namespace {
+
+/// Whether players meet in a line whose staves have never stood under each other.
+bool BringsStavesTogether(const CScrStrucScorePart& scorePart)
+{
+    std::map<size_t, const CPart*> sources; // by the movements
+    for (const CScrStrucPart& part : scorePart.parts) {
+        for (size_t movement = 0; movement < part.segments.size(); ++movement) {
+            const CStaff* staff = part.segments[movement].staff;
+            if (staff != nullptr && sources.emplace(movement, &staff->GetPart()).first->second != &staff->GetPart())
+                return true;
+        }
+    }
+    return false;
+}
+
+bool HasFewerStaves(const CPart& part, const CScrStrucScorePart& record)
+{
+    return record.model != nullptr &&
+           part.GetSystemManager().GetNormalStaffCount() < record.model->GetSystemManager().GetNormalStaffCount();
+}
+
+/// Lines that have never been printed like this are chosen anew.
+void ChooseNewLines(CEditTransaction& building, CPart& part)
+{
+    LayoutRenewal layout(part);
+    KeepPageTexts(building, part, [&] { layout.RunWithNewLines(building); });
+    layout.FillPagesAnew(); // A title that is back again takes room from the first one.
+}
+
+/// Those of the source stay, as far as the notes have room in them.
+void AdjustLines(CEditTransaction& building, CPart& part, bool hasOwnLines, bool hasFewerStaves)
+{
+    std::optional<LayoutRenewal> distances; // of staves that meet other ones in their lines now
+    if (hasOwnLines && hasFewerStaves && part.GetSystemManager().GetStaffCount() > 1)
+        distances.emplace(part);
+    if (hasOwnLines)
+        CloseUpLines(building, part);
+    SpaceCrowdedLines(building, part);
+    if (hasOwnLines && hasFewerStaves) { // Their notes stood under those of the others.
+        for (const auto& bar : part.GetSystemManager().GetSystems())
+            SpaceNaturally(building, *bar, true);
+    }
+    if (distances)
+        distances->Run(building);
+    for (SystemLine* line : part.CollectLines())
+        KeepRepeatDotsFree(building, *line);
+}
+
+} // namespace
+
+/// Each step asks where the one before has left lines and pages, so these are renewed in between.
+void LayOutBuiltScore(CEditTransaction& building, CScore& score, const CScrStrucDoc& record, bool hasOwnLines)
+{
+    const auto forEachPart = [&](auto step) {
+        for (const auto& part : score.GetParts()) {
+            const CScrStrucScorePart& partRecord = record.scoreParts[size_t(part->GetIndex())];
+            step(*part, partRecord, HasFewerStaves(*part, partRecord));
+        }
+        score.RelayoutParts();
+    };
+    score.RelayoutParts();
+    // Names take room before the first line, so they come before its bars are spaced.
+    const bool areNamed = score.GetDocument().GetPageInt(setting::PartNames) != setting::NoPartNames;
+    forEachPart([&](CPart& part, const CScrStrucScorePart&, bool hasFewerStaves) {
+        if (areNamed || hasFewerStaves)
+            KeepPageTexts(building, part, [&] { NameInstruments(building, part); });
+    });
+    forEachPart([&](CPart& part, const CScrStrucScorePart& partRecord, bool hasFewerStaves) {
+        if (BringsStavesTogether(partRecord))
+            ChooseNewLines(building, part);
+        else
+            AdjustLines(building, part, hasOwnLines, hasFewerStaves);
+    });
+    // Signs keep clear of the notes, which stay where they are from now on.
+    forEachPart([&](CPart& part, const CScrStrucScorePart&, bool hasFewerStaves) {
+        for (const SystemLine* line : part.CollectLines())
+            KeepSignsClear(building, *line, hasFewerStaves);
+    });
+    // That may have pushed the last line onto a page of its own.
+    for (const auto& part : score.GetParts())
+        SaveLastPage(building, *part);
+}
+
+} // namespace vx
