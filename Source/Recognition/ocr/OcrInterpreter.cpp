@@ -120,35 +120,10 @@ bool IsChordWithoutForm(const CString& text)
 
 void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vector<LineInfo>& infos)
 {
-    const std::vector<CEnding>& endings = symbols.longSymbols.Endings();
     for (LineResult& words : lines) {
-        const bool areChords = ReadsLikeChords(words);
-        const auto isSureChord = [&](const SymbolResult& word) { // no other sign reads like "Eb" or "Em"
-            return areChords && IsChordName(word.Recognized) &&
-                   (word.Recognized.FindAnyOf("%#m") > 0 ||
-                    (words.size() >= FewestChordsBesideWords && HasOnlySureLetters(word)));
-        };
-        const auto isNumberOfEnding = [&](const SymbolResult& word) {
-            return std::any_of(endings.begin(), endings.end(), [&](const CEnding& ending) {
-                return 1000 * RectIntersectionArea(word.rect, ending.numbersRect) >=
-                       LeastPartOfOtherSign * word.rect.Width() * word.rect.Height();
-            });
-        };
-        const auto isNoWord = [&](const SymbolResult& word) {
-            const XYWHRect box = RectToXYWH(word.rect);
-            const bool isLooseSign = IsLooseSignOfChord(word); // a scrap like a triangle
-            const bool isFermata =
-                symbols.IsClaimedByNoteOrRest(word.rect.TopLeft(), {word.rect.right, word.rect.bottom});
-            const bool isNumberOfBar = IsNumberOfBar(words, word);
-            if (isNumberOfBar && IsNumber(word.Recognized))
-                numberedFrom.insert(ValueOf(word.Recognized) - IndexOfBar(word.rect));
-            return isLooseSign || isFermata || isNumberOfEnding(word) || ConsistsOfHeads(symbols, word.rect) ||
-                   isNumberOfBar || AreFingersOfTrill(symbols, word) ||
-                   symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
-                   (!isSureChord(word) && symbols.trash.IsCovered(box, LeastPartOfOtherSign));
-        };
+        NoteNumberOfBar(words);
         ReadCopyrightSigns(words);
-        words.erase(std::remove_if(words.begin(), words.end(), isNoWord), words.end());
+        DropOtherSigns(words);
         CutOffFine(words);
         CutOffDynamics(words);
         for (size_t i = 0; i < words.size(); ++i) {
@@ -176,6 +151,42 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
     FindVerseRows(printed);
     for (const Line& line : printed)
         InterpretLine(line);
+}
+
+void COcrInterpreter::NoteNumberOfBar(const LineResult& words)
+{
+    if (!words.empty() && IsNumberOfBar(words, words[0]) && IsNumber(words[0].Recognized))
+        numberedFrom.insert(ValueOf(words[0].Recognized) - IndexOfBar(words[0].rect));
+}
+
+/// What has been found at their place says what they are.
+void COcrInterpreter::DropOtherSigns(LineResult& words) const
+{
+    const bool areChords = ReadsLikeChords(words);
+    const auto isSureChord = [&](const SymbolResult& word) { // no other sign reads like "Eb" or "Em"
+        return areChords && IsChordName(word.Recognized) &&
+               (word.Recognized.FindAnyOf("%#m") > 0 ||
+                (words.size() >= FewestChordsBesideWords && HasOnlySureLetters(word)));
+    };
+    const auto isNumberOfEnding = [&](const SymbolResult& word) {
+        const std::vector<CEnding>& endings = symbols.longSymbols.Endings();
+        return std::any_of(endings.begin(), endings.end(), [&](const CEnding& ending) {
+            return 1000 * RectIntersectionArea(word.rect, ending.numbersRect) >=
+                   LeastPartOfOtherSign * word.rect.Width() * word.rect.Height();
+        });
+    };
+    const auto isAtNoteOrRest = [&](const SymbolResult& word) {
+        return symbols.IsClaimedByNoteOrRest(word.rect.TopLeft(), {word.rect.right, word.rect.bottom}) ||
+               ConsistsOfHeads(symbols, word.rect) || AreFingersOfTrill(symbols, word);
+    };
+    const auto isOtherSign = [&](const SymbolResult& word) {
+        const XYWHRect box = RectToXYWH(word.rect);
+        const bool isScrap = IsLooseSignOfChord(word); // like a triangle
+        return isScrap || isAtNoteOrRest(word) || isNumberOfEnding(word) || IsNumberOfBar(words, word) ||
+               symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
+               (!isSureChord(word) && symbols.trash.IsCovered(box, LeastPartOfOtherSign));
+    };
+    words.erase(std::remove_if(words.begin(), words.end(), isOtherSign), words.end());
 }
 
 /// The first word of a line, whatever letters have been read into it.

@@ -40,6 +40,8 @@ private:
     static constexpr int FarthestWordOfBar = 5;       ///< spaces from its staff
 
     // OcrInterpreter.cpp
+    void NoteNumberOfBar(const LineResult& words);
+    void DropOtherSigns(LineResult& words) const;
     bool IsNumberOfBar(const LineResult& line, const SymbolResult& word) const;
     void InterpretLine(const Line& line);
     void AddFigures(const Line& line, int widestGap);
