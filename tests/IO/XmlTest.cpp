@@ -39,6 +39,8 @@ TEST_F(Xml, TextsComeBackWithoutWhatXmlForbids)
 TEST_F(Xml, ReadsOtherEncodingsAsUtf8)
 {
     for (const std::string& text : {std::string("<?xml version='1.0' encoding='ISO-8859-1'?><a>\xFC</a>"),
+                                    std::string("<?xml version='1.0' encoding='windows-1252'?><a>\xFC</a>"),
+                                    std::string("<?xml version='1.0' encoding='IBM850'?><a>\x81</a>"),
                                     std::string("\xFF\xFE<\0a\0>\0\xFC\0<\0/\0a\0>\0", 18)}) {
         CVXXmlDocument document;
         ASSERT_TRUE(document.LoadFile(MakeFile(text)));
@@ -61,7 +63,8 @@ TEST_F(Xml, RefusesWhatIsNotWellFormedOrExpandsWithoutEnd)
         const std::string inner = "&e" + std::to_string(level - 1) + ";";
         laughs += "<!ENTITY e" + std::to_string(level) + " '" + inner + inner + "'>";
     }
-    for (const std::string& text : {std::string(), std::string("<a><b></a>"), laughs + "]><a>&e40;</a>"})
+    for (const std::string& text : {std::string(), std::string("<a><b></a>"), laughs + "]><a>&e40;</a>",
+                                    std::string("<?xml version='1.0' encoding='no-such'?><a></a>")})
         EXPECT_FALSE(CVXXmlDocument().LoadFile(MakeFile(text)));
     EXPECT_FALSE(CVXXmlDocument().LoadFile(PathOf("missing.xml")));
 }

@@ -4,6 +4,7 @@
 #include "Framework/Platform/MachineMemory.h"
 
 #include <QFile>
+#include <QTextCodec>
 
 #include <expat.h>
 
@@ -47,6 +48,20 @@ std::string_view CVXXmlElement::GetChildText(std::string_view wanted) const
     return child == nullptr ? std::string_view() : child->text;
 }
 
+/// The parser knows only the usual encodings. Others tell it what each of their bytes means; one with several bytes for
+/// a letter cannot, and its text is refused from the first such letter on.
+static int DescribeEncoding(void*, const char* name, XML_Encoding* encoding)
+{
+    const QTextCodec* codec = QTextCodec::codecForName(name);
+    for (int byte = 0; codec != nullptr && byte < 256; ++byte) {
+        const char letter = static_cast<char>(byte);
+        const QString text = codec->toUnicode(&letter, 1);
+        const bool isLetter = text.size() == 1 && text.front() != QChar::ReplacementCharacter;
+        encoding->map[byte] = isLetter ? text.front().unicode() : -1;
+    }
+    return codec == nullptr ? XML_STATUS_ERROR : XML_STATUS_OK;
+}
+
 /// Builds trees from what the parser reports.
 class CVXXmlDocument::Loader
 {
@@ -59,6 +74,7 @@ public:
         XML_SetUserData(parser.get(), this);
         XML_SetElementHandler(parser.get(), XmlStartElementHandler, XmlEndElementHandler);
         XML_SetCharacterDataHandler(parser.get(), XmlCharacterDataHandler);
+        XML_SetUnknownEncodingHandler(parser.get(), DescribeEncoding, nullptr);
     }
 
     /// Fills an empty document with the root and its next children, until it has so many elements or the file ends.
