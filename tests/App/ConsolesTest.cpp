@@ -22,6 +22,7 @@
 #include "UI/Ribbon/BlueTabBar.h"
 
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QMdiSubWindow>
@@ -343,6 +344,18 @@ TEST_F(Consoles, WhilePlayingEachControlIsHeardAtOnce)
     for (const int transposition : {12, 0}) { // first the port
         Run(commands::Undo);
         EXPECT_EQ(Strips().at(2)->GetChannel().instrument->GetTranspose(), transposition);
+    }
+}
+
+TEST_F(Consoles, ATypedNumberIsTheTranspositionItself)
+{
+    OpenTune("a.mid", {0, 1});
+    for (const auto& [strip, semitones] : {std::pair(0, 2), {1, -12}}) {
+        auto& list = Control<QComboBox>(strip, "cbTransp");
+        list.showPopup();
+        QTest::keyClicks(list.view(), QString::number(semitones));
+        QTest::keyClick(list.view(), Qt::Key_Return);
+        EXPECT_EQ(Strips().at(size_t(strip))->GetChannel().instrument->GetTranspose(), semitones);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/ColorDialog.h"
 #include "Framework/WinApi/MessageBox.h"
+#include "Framework/Windows/LambdaEventFilter.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/MidiPart.h"
@@ -17,9 +18,13 @@
 #include "UI/Theme/StyleSheets.h"
 #include "UI/Theme/Theme.h"
 
+#include <QAbstractItemView>
+#include <QApplication>
 #include <QCheckBox>
 #include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMouseEvent>
@@ -30,6 +35,7 @@
 #include <QStandardItemModel>
 
 #include <algorithm>
+#include <memory>
 #include <utility>
 
 namespace vx {
@@ -86,11 +92,36 @@ void SkinConsoleSlider(QSlider& slider)
                                                   image(FaderPart::DisabledKnob)));
 }
 
+/// An open list of numbers goes to the one that is typed. By itself it would take the first that begins so: 24 for a 2.
+static void TakeTypedNumbers(QComboBox& box)
+{
+    struct Typing
+    {
+        QString text;
+        QElapsedTimer sinceLast;
+    };
+    auto* keys = new LambdaEventFilter(&box);
+    keys->SetHandler(QEvent::KeyPress, [&box, typing = std::make_shared<Typing>()](QObject*, QEvent* event) {
+        const QString letter = static_cast<QKeyEvent*>(event)->text();
+        if (letter.size() != 1 || !(letter.front().isDigit() || letter == QLatin1String("-")))
+            return false;
+        if (!typing->sinceLast.isValid() || typing->sinceLast.elapsed() > QApplication::keyboardInputInterval())
+            typing->text.clear();
+        typing->sinceLast.start();
+        typing->text += letter;
+        if (const int row = box.findText(typing->text); row >= 0)
+            box.view()->setCurrentIndex(box.model()->index(row, box.modelColumn(), box.rootModelIndex()));
+        return true;
+    });
+    box.view()->installEventFilter(keys);
+}
+
 void FillTranspositions(QComboBox& box)
 {
     constexpr int TwoOctaves = 24;
     for (int semitones = TwoOctaves; semitones >= -TwoOctaves; --semitones)
         box.addItem(QString::number(semitones), semitones);
+    TakeTypedNumbers(box);
 }
 
 // Making it. It listens only to signals that the user causes, or blocks them while it refreshes.
