@@ -13456,6 +13456,10 @@ Jetzt speichern?</translation>
         <source>(still written in %1)</source>
         <translation>(weiter in %1 notiert)</translation>
     </message>
+    <message>
+        <source>The jukebox plays scores, MIDI and MusicXML files, but not %1.</source>
+        <translation>Die Jukebox spielt Partituren, MIDI- und MusicXML-Dateien, aber nicht %1.</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

@@ -14,6 +14,8 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 
+#include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace vx {
@@ -22,10 +24,20 @@ namespace {
 
 std::unique_ptr<CJukebox> theJukebox;
 
+template <size_t Count>
+bool HasExtension(const CString& path, const char* const (&extensions)[Count])
+{
+    return std::any_of(std::begin(extensions), std::end(extensions),
+                       [&](const char* extension) { return TextEqualsIgnoreCase(FileExtensionOf(path), extension); });
+}
+
+constexpr const char* OfScores[] = {".enf"};
+constexpr const char* OfMusicXml[] = {".xml", ".musicxml"};
+constexpr const char* OfMidi[] = {".mid", ".midi", ".rmi", ".kar"};
+
 bool ReadScoreQuietly(CScoreDocument& document, const CString& path)
 {
-    const CString extension = FileExtensionOf(path);
-    if (TextEqualsIgnoreCase(extension, ".xml") || TextEqualsIgnoreCase(extension, ".musicxml")) {
+    if (HasExtension(path, OfMusicXml)) {
         CProgressInterface unseen;
         CEditTransaction building(document, nullptr);
         return MusicXMLImporter(document.GetScore(), unseen).Import(building, path);
@@ -39,10 +51,8 @@ bool ReadScoreQuietly(CScoreDocument& document, const CString& path)
 std::unique_ptr<CScoreDocument> ReadQuietly(const CString& path)
 {
     auto document = std::make_unique<CScoreDocument>();
-    for (const char* extension : {".mid", ".midi", ".rmi", ".kar"}) {
-        if (TextEqualsIgnoreCase(FileExtensionOf(path), extension))
-            return CMidiFileReader(path).ReadFile(document->GetMidi()) ? std::move(document) : nullptr;
-    }
+    if (HasExtension(path, OfMidi))
+        return CMidiFileReader(path).ReadFile(document->GetMidi()) ? std::move(document) : nullptr;
     if (!ReadScoreQuietly(*document, path))
         return nullptr;
     document->GetMidi().AttachScore(&document->GetScore());
@@ -69,6 +79,11 @@ CJukebox::CJukebox()
 }
 
 CJukebox::~CJukebox() { RemoveListenerAndStop(); }
+
+bool CJukebox::KnowsFormat(const CString& path)
+{
+    return HasExtension(path, OfScores) || HasExtension(path, OfMusicXml) || HasExtension(path, OfMidi);
+}
 
 CString CJukebox::GetEntryName(size_t index) const { return PathFileNamePart(playlist.at(index)); }
 

@@ -23,15 +23,16 @@ public:
 };
 
 /// Plays a list of files one after the other. Each is read into a document without a window while the one before it
-/// plays; one that cannot be read is skipped without a word. There is one jukebox, on the GUI thread.
+/// plays; one that is broken is skipped without a word. There is one jukebox, on the GUI thread.
 class CJukebox : private CMidiPlaybackListener
 {
 public:
     CJukebox();
     ~CJukebox() override;
 
-    std::vector<CString> playlist; ///< paths; change it only while the jukebox is stopped
-    int pauseSeconds = 2;          ///< between two pieces
+    static bool KnowsFormat(const CString& path); ///< of scores, MIDI and MusicXML files
+    std::vector<CString> playlist;                ///< paths; change it only while the jukebox is stopped
+    int pauseSeconds = 2;                         ///< between two pieces
 
     void AddListenerAndPlay(CJukeboxListener* newListener); ///< from the top, once the event loop has run
     void RemoveListenerAndStop();

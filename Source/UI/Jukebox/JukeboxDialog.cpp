@@ -1,7 +1,10 @@
 #include "UI/Jukebox/JukeboxDialog.h"
 
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/Paths.h"
 #include "Framework/Dialogs/DataExchange.h"
 #include "Framework/Dialogs/FileDialogs.h"
+#include "Framework/WinApi/MessageBox.h"
 #include "UI/Jukebox/Jukebox.h"
 #include "forms/ui_CJukeboxDialog.h"
 
@@ -52,9 +55,18 @@ void CJukeboxDialog::FillList(int selectedRow)
 void CJukeboxDialog::OnAddFiles()
 {
     using namespace file_type;
-    for (const CString& path : AskOpenFileNames(Score | Midi | MusicXml | All, Score))
-        jukebox.playlist.push_back(path);
+    QStringList strange;
+    for (const CString& path : AskOpenFileNames(Score | Midi | MusicXml | All, Score)) {
+        if (CJukebox::KnowsFormat(path))
+            jukebox.playlist.push_back(path);
+        else
+            strange.append(PathFileNamePart(path).ToQString());
+    }
     FillList(list->currentRow());
+    if (!strange.isEmpty())
+        MessageBoxText(CString(QObject::tr("The jukebox plays scores, MIDI and MusicXML files, but not %1.")
+                                   .arg(strange.join(QStringLiteral(", ")))),
+                       box::Warning);
 }
 
 void CJukeboxDialog::OnRemove()
