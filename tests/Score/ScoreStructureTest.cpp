@@ -21,6 +21,7 @@
 #include "Score/Layout/SystemLine.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
+#include "Score/PlayOrder.h"
 #include "Score/ScoreDocument.h"
 #include "Score/ScoreFiles.h"
 #include "Score/ShortScore.h"
@@ -271,6 +272,22 @@ TEST_F(ScoreStructure, TheSeamKeepsBothBarlinesAndEndsTheKey)
     EXPECT_EQ(bars.GetStaff(0)->GetMeasure(1)->FindClefAtStart(), nullptr);
     EXPECT_EQ(bars.GetStaff(0)->GetInstrumentIndex(), 7);
     EXPECT_EQ(bars.GetFirstSystem()->GetEndBarline()->GetKind(), CBarlineChunk::EndAndStartRepeat);
+}
+
+TEST_F(ScoreStructure, ALaterPieceIsRepeatedAsOftenAsBefore)
+{
+    constexpr int Verses = 4;
+    for (const char* title : {"I", "II"}) {
+        const CSystemManager& source = AddSource(title, 2, {{"Voice", "1:74 | 1:72"}});
+        source.GetFirstSystem()->GetStartBarline()->SetParam(CBarlineChunk::RepeatCountParam, Verses);
+        source.GetLastSystem()->GetEndBarline()->SetParam(
+            CBarlineChunk::KindParam, title == CString("I") ? CBarlineChunk::Final : CBarlineChunk::EndRepeat);
+    }
+    Read();
+    JoinAll();
+    PlayOrder order;
+    Build().GetPart().BuildPlayOrder(order);
+    EXPECT_EQ(order.GetCount(), 2 + 2 * Verses);
 }
 
 TEST_F(ScoreStructure, MovementsForOtherInstrumentsOfAPlayerSoundAsBefore)

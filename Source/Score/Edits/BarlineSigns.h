@@ -30,6 +30,8 @@ public:
 
     bool EndsRepeat() const { return endsRepeat; }
     void StartRepeat(bool on) { startsRepeat = on; }
+    /// A piece that is repeated from its beginning has no sign there, but may be played four times.
+    void RepeatAsOftenAsFrom(const CBarlineChunk& start) { repeatCount = start.GetRepeatCount(); }
     /// Gives it the line, or the repeat, that ends the music in a barline of that kind.
     void ChangeEnd(CBarlineChunk::Kind kind);
     /// Takes away what belongs to a repeat that began earlier.

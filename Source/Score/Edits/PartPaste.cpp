@@ -65,6 +65,7 @@ void PasteOpeningBarline(CEditTransaction& transaction, const CBarlineChunk& sou
         return PasteBarline(transaction, source, target);
     BarlineSigns signs(target);
     signs.AddStartOf(source);
+    signs.RepeatAsOftenAsFrom(source);
     signs.WriteTo(transaction, target);
 }
 
@@ -456,8 +457,11 @@ private:
         CBarlineChunk& start = *target.GetSystem(firstIndex)->GetStartBarline();
         BarlineSigns startSigns(start);
         startSigns.AddStartOf(*source.GetFirstSystem()->GetStartBarline());
-        if (start.GetPrecedingBar() != nullptr && !DividesRepeats(start) && IsRepeatedFrom(*source.GetFirstSystem()))
-            startSigns.StartRepeat(true);
+        if (start.GetPrecedingBar() != nullptr && IsRepeatedFrom(*source.GetFirstSystem())) {
+            if (!DividesRepeats(start))
+                startSigns.StartRepeat(true);
+            startSigns.RepeatAsOftenAsFrom(*source.GetFirstSystem()->GetStartBarline());
+        }
         startSigns.WriteTo(transaction, start);
         for (const auto& bar : source.GetSystems()) {
             CBarlineChunk& end = *target.GetSystem(firstIndex + bar->GetIndex())->GetEndBarline();
