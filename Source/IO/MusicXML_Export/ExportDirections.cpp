@@ -45,7 +45,12 @@ constexpr musicxml::Name TempoChangeWords[] = {
 
 const char* PlacementOfHeight(int32_t height) { return height > HeightAt(6) ? "above" : "below"; }
 
-int PercentOfForte(int velocity) { return velocity * 100 / std::max(DynamicMarkVelocity(CDynaSymbolChunk::F), 1); }
+/// Rounded up, since the import rounds down on its way back.
+int PercentOfForte(int velocity)
+{
+    const int forte = std::max(DynamicMarkVelocity(CDynaSymbolChunk::F), 1);
+    return (velocity * 100 + forte - 1) / forte;
+}
 
 /// In layout units.
 double HeightAboveTopLine(const CMeasure& measure, int64_t height)
