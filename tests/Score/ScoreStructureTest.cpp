@@ -45,14 +45,14 @@ namespace {
 using Layout = ScrStrucLayout;
 using testing::ElementsAre;
 
-/// All that stands in some bars of a staff, with its place.
+/// All that is to be seen in some bars of a staff, with its place.
 std::vector<std::string> ListContents(const CStaff& staff, int firstBar, int barCount)
 {
     std::vector<std::string> lines;
     for (int bar = 0; bar < barCount; ++bar) {
         std::multiset<std::string> elements;
         for (const auto& chunk : staff.GetMeasure(firstBar + bar)->GetChunks()) {
-            if (chunk->tag == tags::Clef || chunk->tag == tags::MetaEvent)
+            if (chunk->tag == tags::Clef || chunk->tag == tags::MetaEvent || chunk->IsHidden())
                 continue;
             std::string text = std::to_string(chunk->GetPosition()) + " " + std::to_string(chunk->tag);
             if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(chunk.get())) {
@@ -272,6 +272,23 @@ TEST_F(ScoreStructure, TheSeamKeepsBothBarlinesAndEndsTheKey)
     EXPECT_EQ(bars.GetStaff(0)->GetMeasure(1)->FindClefAtStart(), nullptr);
     EXPECT_EQ(bars.GetStaff(0)->GetInstrumentIndex(), 7);
     EXPECT_EQ(bars.GetFirstSystem()->GetEndBarline()->GetKind(), CBarlineChunk::EndAndStartRepeat);
+}
+
+TEST_F(ScoreStructure, ALaterPieceIsAsLoudAsBefore)
+{
+    for (const char* title : {"I", "II"})
+        AddSource(title, 2, {{"Voice", "1:74 | 1:72"}});
+    InsertDynamic(sources[0]->GetTransaction(),
+                  *sources[0]->GetScore().GetParts()[0]->GetSystemManager().GetSystem(1)->GetMeasure(0),
+                  CDynaSymbolChunk::Ff, 0);
+    Read();
+    JoinAll();
+    const CStaff& staff = *Build().GetStaff(0);
+    std::vector<int> velocities;
+    for (const CMeasure* measure : staff.GetMeasures())
+        velocities.push_back(measure->CollectVerticalEvents().front()->CollectNotes().front()->GetVelocity());
+    constexpr int Usual = CNoteBaseChunk::DefaultVelocity;
+    EXPECT_THAT(velocities, ElementsAre(Usual, testing::Gt(Usual), Usual, Usual));
 }
 
 TEST_F(ScoreStructure, ALaterPieceIsRepeatedAsOftenAsBefore)

@@ -5,9 +5,11 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
@@ -282,6 +284,7 @@ public:
             if (piece.firstBar > 0)
                 bars.GetSystem(piece.firstBar)->StopAnnouncing(transaction);
             KeepChordAppearance(piece);
+            KeepLoudness(piece);
         }
         for (size_t i = 0; i < newStaves.size(); ++i)
             FinishStaff(i, record.parts[i].name);
@@ -632,6 +635,28 @@ private:
             if (symbol.GetAppearance() == 0)
                 symbol.ChangeWithUndo(transaction, symbol.GetChord(), 1 + own);
         });
+    }
+
+    /// A piece that begins without a dynamic is not as loud as the one before it has ended.
+    void KeepLoudness(const Piece& piece) const
+    {
+        CMeasure& start = *newStaves[piece.staff]->GetMeasure(piece.firstBar);
+        const CDynaSymbolChunk* before = start.GetStartDynamic();
+        if (piece.firstBar == 0 || before == nullptr || before->GetVolume() == CNoteBaseChunk::DefaultVelocity)
+            return;
+        for (int bar = piece.firstBar; bar < piece.firstBar + piece.GetLength(); ++bar) {
+            for (const auto& chunk : newStaves[piece.staff]->GetMeasure(bar)->GetChunks()) {
+                const auto* event = dynamic_cast<const CVerticalEventChunk*>(chunk.get());
+                if (chunk->tag == tags::Dynamic)
+                    return;
+                if (event == nullptr || event->CollectNotes().empty())
+                    continue;
+                CDynaSymbolChunk& mark = InsertDynamic(transaction, start, CDynaSymbolChunk::Mf, 0);
+                mark.SetVolumeWithUndo(transaction, CNoteBaseChunk::DefaultVelocity);
+                mark.SetHiddenWithUndo(transaction, true);
+                return;
+            }
+        }
     }
 
     /// An upbeat lasts as long as its notes. A player who rests there has none, and waits no longer.
