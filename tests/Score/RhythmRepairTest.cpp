@@ -941,5 +941,26 @@ TEST_F(MisreadMeasure, VoicesThatMeetBeginTogetherThoughTheirHeadsStandSideBySid
     }
 }
 
+TEST_F(MisreadMeasure, NotesOfTwoBeamsFollowEachOtherHoweverCloseTheyStand)
+{
+    const EditLevel level(edit, undo::Properties);
+    const struct
+    {
+        int step, x;
+    } heads[] = {{9, 0}, {8, 60}, {6, 94}, {5, 154}};
+    for (int i = 0; i < 4; ++i)
+        Chord({0, 0, i}, duration::Sixteenth, {heads[i].step}, i < 2 ? Down : Up)
+            .GetNote(0)
+            ->SetRecogRect({CRect(CPoint(heads[i].x, 0), CSize(28, 24)), 0});
+    const std::vector<CVerticalEventChunk*> events = Measure(0, 0).CollectVerticalEvents();
+    for (const size_t first : {0, 2}) {
+        CBeamChunkData& beam = CreateBeam(edit, *Manager().GetStaff(0));
+        for (const size_t index : {first, first + 1})
+            beam.AddStem(*events[index]->GetVoiceChunk(0));
+    }
+    Measure(0, 0).MergeCloseEvents(edit);
+    EXPECT_EQ(Measure(0, 0).CountVerticalEvents(), 4);
+}
+
 } // namespace
 } // namespace vx

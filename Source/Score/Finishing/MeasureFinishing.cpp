@@ -97,12 +97,23 @@ bool HasOnlyStems(const CVerticalEventChunk& event, bool pointingDown)
     });
 }
 
+/// Where one beam ends and the next one begins, their notes sound one after the other, however close they stand.
+bool JoinTwoBeams(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
+{
+    const std::vector<CDurationChunk*> last = left.CollectVoices(), first = right.CollectVoices();
+    return std::all_of(last.begin(), last.end(),
+                       [](const CDurationChunk* chunk) {
+                           return chunk->HasBeam() && chunk->GetBeam()->GetStems().back() == chunk;
+                       }) &&
+           std::all_of(first.begin(), first.end(), [](const CDurationChunk* chunk) { return chunk->IsBeamStart(); });
+}
+
 /// A lower voice that has no room below the upper one may also stand before it, back to back, so that no stem is
 /// between their heads. Those of notes that follow each other are farther apart.
 bool StandsBackToBack(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
 {
     constexpr double WidestGap = 0.25; // of a head
-    return HasOnlyStems(left, true) && HasOnlyStems(right, false) && Meet(right, left) &&
+    return HasOnlyStems(left, true) && HasOnlyStems(right, false) && Meet(right, left) && !JoinTwoBeams(left, right) &&
            right.GetRecogRect().rect.left - left.GetRecogRect().rect.right <=
                WidestGap * MeanHeadWidth({&left, &right});
 }
@@ -137,8 +148,9 @@ bool FollowEachOther(const CVerticalEventChunk& left, const CVerticalEventChunk&
 {
     constexpr double FewestWidths = 3.5; // four heads side by side
     const double headWidth = MeanHeadWidth({&left, &right});
-    return headWidth > 0 && (WidthOfBoth(left, right) > FewestWidths * headWidth ||
-                             HavePaperBetweenEqualStems(left, right) || StandsBehindSecond(left, right));
+    return headWidth > 0 &&
+           (WidthOfBoth(left, right) > FewestWidths * headWidth || HavePaperBetweenEqualStems(left, right) ||
+            StandsBehindSecond(left, right) || JoinTwoBeams(left, right));
 }
 
 NearestNote FindNearestNote(const CMeasure& measure, const ArcEnd& end)
