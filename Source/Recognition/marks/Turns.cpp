@@ -18,8 +18,8 @@ constexpr int FarthestAboveNote = 5, FarthestBehindNote = 6; // A late turn stan
 constexpr double LeastSlimness = 1.5, MostSlimness = 3; // how much wider than high
 constexpr int LeastEvenness = 750;                      // per mille, of the ink of two halves
 
-/// An S that lies on its side: a heavy stroke falls through the middle, and each end bends back around it. Half a turn
-/// makes the same sign of it.
+/// An S that lies on its side: a heavy stroke goes through the middle, and each end bends back around it. Half a turn
+/// makes the same sign of it. Some fonts have its mirror image, which the score shows as the usual turn.
 bool IsTurn(const CRunLengthImage& image, const CRect& box)
 {
     const int width = box.Width(), middle = box.Center().x;
@@ -36,8 +36,7 @@ bool IsTurn(const CRunLengthImage& image, const CRect& box)
               upperRight = image.BlackCount(CRect(middle, box.top, box.right, y)),
               lowerLeft = image.BlackCount(CRect(box.left, y, middle, box.bottom)),
               lowerRight = image.BlackCount(CRect(middle, y, box.right, box.bottom));
-    return isEven(upperLeft, lowerRight) && isEven(upperRight, lowerLeft) &&
-           upperLeft + lowerRight > upperRight + lowerLeft;
+    return isEven(upperLeft, lowerRight) && isEven(upperRight, lowerLeft);
 }
 
 /// The note below the sign, or the one before it.
