@@ -166,7 +166,8 @@ void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces)
 {
     CString rest = word.Recognized;
     rest.ReplaceAll("~", "");
-    const int characterWidth = word.rect.Width() / std::max(CountCharacters(rest), 1);
+    const int count = std::max(CountCharacters(rest), 1);
+    int cut = 0;
     SymbolResult piece = word;
     piece.rect.right = piece.rect.left;
     const bool knowsSureness = word.SureLetters.GetLength() == rest.GetLength();
@@ -176,7 +177,8 @@ void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces)
         const CString taken = run.IsEmpty() ? rest.Left(1) : run;
         piece.Recognized = isExtender ? CString("_") : taken;
         piece.rect.left = piece.rect.right;
-        piece.rect.right += CountCharacters(taken) * characterWidth;
+        cut += CountCharacters(taken);
+        piece.rect.right = word.rect.left + cut * word.rect.Width() / count; // exactly: an extender may begin there
         if (knowsSureness)
             piece.SureLetters = word.SureLetters.MidFrom(word.SureLetters.GetLength() - rest.GetLength())
                                     .Left(piece.Recognized.GetLength());

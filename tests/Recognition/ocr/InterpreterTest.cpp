@@ -896,6 +896,19 @@ TEST_F(Interpreter, OneSyllableIsSungWhenItIsHeldWhileOthersSing)
     EXPECT_THAT(Interpret().verses, ElementsAre("1: Row row row your | boat and go home", "2: ly _ _ . |"));
 }
 
+TEST_F(Interpreter, TheLineOfAHeldSyllableIsFoundCloseBehindItsLastLetter)
+{
+    set.options.lyricsOutsideSystems = true;
+    Print(320, "Row | row | row | your | boat | and | go | home");
+    Print(1320, "dreams");
+    CRect& word = lines.back()[0].rect;
+    word.right = word.left + 119;
+    page.Fill({word.right - 8, 1348, word.right, 1350});
+    page.Fill({word.right + 2, 1348, FirstNote + 2 * NoteDistance + 20, 1350});
+    page.Runs();
+    EXPECT_THAT(Interpret().verses, ElementsAre("1: Row row row your | boat and go home", "2: dreams _ _ . |"));
+}
+
 TEST_F(Interpreter, AllVoicesOfAChoirHaveTheSameVerses)
 {
     set.options.lyricsOutsideSystems = true;
