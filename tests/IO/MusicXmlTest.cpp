@@ -1336,14 +1336,15 @@ TEST_F(MusicXml, HiddenWordsAndEmptyHiddenStavesStayAtHome)
     EXPECT_THAT(Export(), testing::Not(testing::HasSubstr("<text>la<")));
 }
 
-TEST_F(MusicXml, ASyllableThatIsHeldWithinItsWordIsAnExtension)
+TEST_F(MusicXml, ASyllableThatIsHeldWithinItsWordHasAHyphenAndNoLine)
 {
     ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 1, "quarter", Lyric(1, "begin", "ri")) + Note("D4", 1, "quarter"),
                                Note("E4", 2, "half", Lyric(1, "end", "ver"))}})));
     CVerticalEventChunk& held = *Manager().GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().back();
     held.SetLyric(0, {"-", LyricSyllable::Hyphen, 0}); // as typing leaves it
     const Text said = Reduce(Export());
-    EXPECT_THAT(said, testing::HasSubstr("syllabic=begin\ntext=ri\nextend=\n"));
+    EXPECT_THAT(said, testing::HasSubstr("syllabic=begin\ntext=ri\n"));
+    EXPECT_THAT(said, testing::Not(testing::HasSubstr("extend")));
     EXPECT_THAT(said, testing::HasSubstr("syllabic=end\ntext=ver\n"));
     EXPECT_THAT(said, testing::Not(testing::HasSubstr("text=-")));
 }

@@ -1144,6 +1144,20 @@ TEST_F(InsertToolTest, ASmallNoteGoesBeforeTheHeadThatItIsPutBeside)
     CheckRows(rows);
 }
 
+TEST_F(InsertToolTest, ANoteThatBecomesSmallLeavesTheOtherVoiceAsItIs)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 4:57 4:55 2:53 & 2:48 2:47");
+    ShowScore();
+    Put({PaletteNote8th, PaletteAcciaccatura}, PointOf(*Stem(1, 3, 0).GetNote(0)));
+    EXPECT_TRUE(Event(1, 3, 0).IsGrace());
+    EXPECT_EQ(Event(1, 3, 0).CollectNotes().at(0)->GetMidiKey(), 57);
+    const CVerticalEventChunk& main = Event(1, 3, 1);
+    EXPECT_FALSE(main.IsGrace());
+    EXPECT_EQ(main.CollectNotes().at(0)->GetMidiKey(), 48);
+    EXPECT_EQ(main.CollectVoices().at(0)->GetDurationCode(), duration::Half);
+    EXPECT_EQ(main.GetTime() - main.GetTimeShift(), 0);
+}
+
 TEST_F(InsertToolTest, ASmallNoteWaitsForTheNoteThatItLeadsTo)
 {
     Put({PaletteNoteQuarter}, PointOf({0, 3, 0, 4}));

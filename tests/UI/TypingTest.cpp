@@ -288,6 +288,34 @@ TEST_F(TypingTest, WhoeverTypesOnWritesOverTheOldWords)
     EXPECT_EQ(Verse(0), "a ton three !four ") << "and so does a space";
 }
 
+TEST_F(TypingTest, NewWordsOverHeldOnesGoToTheNotesThatAreSungAnew)
+{
+    Note(1).TieToNextWithUndo(Edit(), false);
+    ShowScore();
+    const struct
+    {
+        const char* old;
+        const char* typed;
+        std::string sung;
+    } cases[] = {
+        {"all the_ day ", "wer wenn ich ", "wer wenn __ich "},
+        {"all the_ day ", "Ha-re-gen ", "Ha-re---gen "},
+        {"all the_ day ", "und_ ich ", "und_____ich "},
+        {"all__ day ", "und__du ", "und_______"},
+    };
+    const size_t steps = History().UndoCount();
+    for (const auto& one : cases) {
+        for (const char* words : {one.old, one.typed}) {
+            BeginLyrics();
+            Type(words);
+            PressKey(Qt::Key_Escape);
+        }
+        EXPECT_EQ(Verse(0), one.sung) << one.typed << "over " << one.old;
+        while (History().UndoCount() > steps)
+            Run(Undo);
+    }
+}
+
 TEST_F(TypingTest, TheSecondVerseGoesIntoItsOwnEnding)
 {
     BeginLyricsWithEndings("2:72 2:74 | 2:76 2:77 | 2:72 2:74 | 2:76 2:77");

@@ -33,9 +33,6 @@ const CNoteChunk* AsHead(const CNoteBaseChunk* note)
     return note->tag == tags::Note ? static_cast<const CNoteChunk*>(note) : nullptr;
 }
 
-/// It only carries on the syllable before it, of which more may follow.
-bool IsHeld(const LyricSyllable& syllable) { return syllable.text == musicxml::ExtenderText || syllable.text == "-"; }
-
 std::string LetterOf(int diatonicStep) { return {musicxml::StepLetters[diatonicStep % StepsInOctave]}; }
 
 /// Octaves count from the one below the lowest C of a piano.
@@ -315,7 +312,7 @@ void MusicXMLExporter::WriteLyrics(const CDurationChunk& chunk)
     for (int verse = 0; verse < static_cast<int>(event.GetLyrics().size()); ++verse) {
         const LyricSyllable& syllable = event.GetLyrics()[verse];
         const int first = event.CollectVoices().front()->GetVoice();
-        if (syllable.IsEmpty() || IsHeld(syllable) || FindVoiceOfWords(event, verse, first) != chunk.GetVoice())
+        if (syllable.IsEmpty() || syllable.IsHeldOn() || FindVoiceOfWords(event, verse, first) != chunk.GetVoice())
             continue;
         const bool continuesWord = current.hyphenatedVerses.erase(verse) != 0;
         const bool wordGoesOn = syllable.separator == LyricSyllable::Hyphen;
@@ -327,7 +324,8 @@ void MusicXMLExporter::WriteLyrics(const CDurationChunk& chunk)
                              continuesWord ? (wordGoesOn ? "middle" : "end") : (wordGoesOn ? "begin" : "single"));
         xml.WriteTextElement("text", syllable.text);
         const CVerticalEventChunk* next = event.NextVerticalEvent(false, false);
-        if (next != nullptr && IsHeld(next->GetLyric(verse)))
+        // Within a word the hyphen says so, where other programs would print a line.
+        if (!wordGoesOn && next != nullptr && next->GetLyric(verse).IsHeldOn())
             xml.WriteEmptyElement("extend");
         xml.EndElement();
     }

@@ -163,7 +163,8 @@ CVerticalEventChunk* FindSungNeighbour(const CVerticalEventChunk& event, bool ne
         return IsSungBy(other, voice) && (!IsPassedOver(bar, event, voice, verse) || FindEnding(bar) == ending);
     };
     CVerticalEventChunk* found = Neighbour(event, next);
-    while (found != nullptr && !isSung(*found) && found->GetLyric(verse).IsEmpty())
+    const auto hasWord = [&](const LyricSyllable& syllable) { return !syllable.IsEmpty() && !syllable.IsHeldOn(); };
+    while (found != nullptr && !isSung(*found) && !hasWord(found->GetLyric(verse)))
         found = Neighbour(*found, next);
     return found;
 }

@@ -343,13 +343,20 @@ void CVerticalEventChunk::SplitVoices(CEditTransaction& transaction)
     for (int i = 0; i < count; ++i) {
         if (!chunks[i]->IsSelected())
             continue;
-        CVerticalEventChunk& own = InsertVerticalEvent(transaction, *GetMeasure(), left + (right - left) * i / count);
-        if (IsGrace())
-            own.SetGraceWithUndo(transaction, graceKind);
-        chunks[i]->MoveToVerticalEventWithUndo(transaction, own);
-        own.NudgeSpannerEnds(transaction);
-        NudgeSpannerEnds(transaction);
+        MoveToOwnEvent(transaction, *chunks[i], left + (right - left) * i / count);
     }
+}
+
+CVerticalEventChunk& CVerticalEventChunk::MoveToOwnEvent(CEditTransaction& transaction, CDurationChunk& voice,
+                                                         int32_t place)
+{
+    CVerticalEventChunk& own = InsertVerticalEvent(transaction, *GetMeasure(), place);
+    if (IsGrace())
+        own.SetGraceWithUndo(transaction, graceKind);
+    voice.MoveToVerticalEventWithUndo(transaction, own);
+    own.NudgeSpannerEnds(transaction);
+    NudgeSpannerEnds(transaction);
+    return own;
 }
 
 bool CVerticalEventChunk::CanMergeWith(const CVerticalEventChunk& other) const

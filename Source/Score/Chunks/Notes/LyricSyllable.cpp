@@ -5,6 +5,8 @@
 
 namespace vx {
 
+bool LyricSyllable::IsHeldOn() const { return text == CString(Extender, 1) || text == CString(Hyphen, 1); }
+
 bool LyricSyllable::Append(const LyricSyllable& other)
 {
     if (other.IsEmpty())

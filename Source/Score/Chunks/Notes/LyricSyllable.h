@@ -24,6 +24,8 @@ struct LyricSyllable
     int32_t line = 0;           ///< The index of its verse.
 
     bool IsEmpty() const { return text.IsEmpty(); }
+    /// Whether it is only the line or the hyphen under a note on which the syllable before it goes on.
+    bool IsHeldOn() const;
     /// Joins the syllables of two events that become one. Returns false when both are empty.
     bool Append(const LyricSyllable& other);
 

@@ -160,6 +160,8 @@ public:
     void FollowVoiceChange(CEditTransaction& transaction, int voice);
     void SeparateVoices(CEditTransaction& transaction); ///< The first two selected voices change sides.
     void SplitVoices(CEditTransaction& transaction);    ///< Each selected voice gets an event of its own.
+    /// Moves one voice into a new event at another place of the bar.
+    CVerticalEventChunk& MoveToOwnEvent(CEditTransaction& transaction, CDurationChunk& voice, int32_t place);
     bool CanMergeWith(const CVerticalEventChunk& other) const;
     // These two move as many voices as fit, but never two stems of one beam into one event.
     void MergeVoicesInto(CEditTransaction& transaction, CVerticalEventChunk& other);

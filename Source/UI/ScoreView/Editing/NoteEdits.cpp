@@ -457,6 +457,21 @@ void NoteEdits::ChangeRestValue(CRestChunk& rest, NoteValue value)
     beams.RunAndSpace(transaction);
 }
 
+/// The other voices keep their notes, so the small one goes before them.
+static void MakeSmall(CEditTransaction& transaction, CStemChunk& stem, CVerticalEventChunk::Grace kind)
+{
+    CVerticalEventChunk* event = stem.GetVerticalEvent();
+    const CMeasure& measure = *event->GetMeasure();
+    if (event->CountVoices() > 1) {
+        const CVerticalEventChunk* previous = event->PrevVerticalEvent(true, false);
+        const int32_t middle = ((previous == nullptr ? 0 : previous->GetPosition()) + event->GetPosition()) / 2;
+        const int32_t smallHead = measure.GetLayoutClearance() * 2 / 3;
+        event = &event->MoveToOwnEvent(transaction, stem, std::max(event->GetPosition() - smallHead, middle));
+    }
+    event->SetGraceWithUndo(transaction, kind);
+    ResetStem(transaction, stem, stem.IsStemDown() && measure.CountUsedVoices() > 1);
+}
+
 void NoteEdits::ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t position, bool onlyFlip)
 {
     const BeamingAfterEdit beams(*stem.GetMeasure());
@@ -475,13 +490,10 @@ void NoteEdits::ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t posit
     stem.HideWithUndo(transaction, context.IsHiddenMode());
     if (!hadStem)
         ResetStem(transaction, stem, CallsForStemDown(position));
+    if (const auto grace = GetActiveGraceKind(palette);
+        grace != CVerticalEventChunk::NoGrace && !stem.GetVerticalEvent()->IsGrace())
+        MakeSmall(transaction, stem, grace);
     stem.GetMeasure()->UpdateVoices(transaction);
-
-    CVerticalEventChunk& event = *stem.GetVerticalEvent();
-    if (const auto grace = GetActiveGraceKind(palette); grace != CVerticalEventChunk::NoGrace && !event.IsGrace()) {
-        event.SetGraceWithUndo(transaction, grace);
-        ResetStem(transaction, stem, stem.IsStemDown() && event.GetMeasure()->CountUsedVoices() > 1);
-    }
     FitIntoBeams(transaction, stem);
     BeamAsPaletteSays(transaction, stem, palette);
     beams.RunAndSpace(transaction);

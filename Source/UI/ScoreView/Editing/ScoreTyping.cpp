@@ -53,12 +53,19 @@ bool EndsSyllable(char32_t character)
            character == LyricSyllable::Extender;
 }
 
-/// Returns whether the line of music has a word of that verse under the staff.
+/// Returns whether the line of music has a word of that verse, or of a later one, under the staff. A hyphen that comes
+/// over from the line before takes no room of its own.
 bool HasVerse(const CMeasure& measure, int verse)
 {
     const SystemLine* line = measure.GetStaff().GetPart().FindSystemLineOfBar(measure.GetSystem());
     const StaffLine* staffLine = line == nullptr ? nullptr : line->FindStaffLine(measure.GetStaff());
-    return staffLine != nullptr && staffLine->MaxLyricLineCount() > verse;
+    if (staffLine == nullptr)
+        return false;
+    for (int row = verse; row < staffLine->MaxLyricLineCount(); ++row) {
+        if (!staffLine->IsLyricLineEmpty(row))
+            return true;
+    }
+    return false;
 }
 
 CString JoinLines(const TextData& text)
@@ -592,11 +599,15 @@ bool ScoreTyping::ComeBackToLyrics(uint32_t key, bool shift)
 
 void ScoreTyping::EndSyllable(char separator)
 {
-    const bool wasEmpty = editor->GetText().IsEmpty();
-    if (separator == LyricSyllable::EndOfWord && wasEmpty && std::exchange(typed.followsHeldWord, false))
+    if (separator == LyricSyllable::EndOfWord && (editor->GetText().IsEmpty() || editor->HasSelection()) &&
+        std::exchange(typed.followsHeldWord, false))
         return; // The underscore has ended that word, and led on already.
     if (separator != '\t')
         typed.separator = separator;
+    // An old word that was held there is written over like any other one.
+    const bool wasEmpty = editor->GetText().IsEmpty() || LyricSyllable{JoinLines(editor->GetText())}.IsHeldOn();
+    if (wasEmpty)
+        editor->SelectAll();
     if (wasEmpty && (separator == LyricSyllable::Hyphen || separator == LyricSyllable::Extender))
         editor->InsertChar(char32_t(separator));
 
@@ -611,8 +622,22 @@ void ScoreTyping::EndSyllable(char separator)
             }
         }
     }
-    MoveLyricEditor(FindNeighbour(*last, true), typed.verse);
+    CVerticalEventChunk* next = FindNeighbour(*last, true);
+    MarkHeldNotes(*last, next);
+    MoveLyricEditor(next, typed.verse);
     typed.followsHeldWord = separator == LyricSyllable::Extender;
+}
+
+/// The notes on which the old syllable went on now belong to the new one: a line follows a word, a hyphen its middle.
+void ScoreTyping::MarkHeldNotes(const CVerticalEventChunk& last, const CVerticalEventChunk* next)
+{
+    const char sign = typed.separator == LyricSyllable::Hyphen ? LyricSyllable::Hyphen : LyricSyllable::Extender;
+    const EditLevel step(transaction, undo::SetLyric);
+    for (CVerticalEventChunk* held = last.NextVerticalEvent(false, true); held != nullptr && held != next;
+         held = held->NextVerticalEvent(false, true)) {
+        if (const LyricSyllable old = held->GetLyric(typed.verse); old.IsHeldOn() && old.separator != sign)
+            held->SetLyricTextWithUndo(transaction, typed.verse, CString(sign, 1), sign);
+    }
 }
 
 CVerticalEventChunk* ScoreTyping::FindNeighbour(const CVerticalEventChunk& event, bool next) const

@@ -123,6 +123,7 @@ private:
     /// Without a key that leads to one of its ends, an old word is selected.
     void MoveLyricEditor(CVerticalEventChunk* event, int verse, uint32_t keyForCaret = 0);
     void EndSyllable(char separator);
+    void MarkHeldNotes(const CVerticalEventChunk& last, const CVerticalEventChunk* next);
     bool OnLyricKey(uint32_t key, bool shift);
     void BackspaceToPreviousSyllable(CVerticalEventChunk& event);
     void BeginNextVerse(CVerticalEventChunk& event, bool insertVerse);
