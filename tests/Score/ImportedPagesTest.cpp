@@ -45,6 +45,7 @@
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignTable.h"
+#include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/SlurShape.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffSign.h"
@@ -1936,6 +1937,19 @@ TEST_F(ImportedPages, WordsMakeWayForASlurFromTheOtherStaff)
     EXPECT_GT(heightOfWords(slur("start"), slur("stop")), heightOfWords("", "") + Steps(4));
 }
 
+/// A word beside it would go far beyond the page.
+TEST_F(ImportedPages, ASlurFromTheOtherStaffHasNoHeightsBesideTheWordsOfItsOwn)
+{
+    const auto note = [](const Text& pitch, int staff, const char* slur) {
+        return Note(pitch, 2, "half", Tag("staff", staff) + Notations(Tag(Text("slur type='") + slur + "'")), 2);
+    };
+    Import({Start(1, Time("4", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) +
+            Note("C5", 4, "whole", Tag("staff", 1)) + Backup(4) + note("C4", 1, "start") + note("G3", 2, "stop")});
+    for (const auto& measure : Part().GetSystemManager().GetFirstSystem()->GetMeasures()) {
+        ForEachPointOfSlurs(*measure, [](int32_t, int32_t height) { EXPECT_NEAR(height, HeightAt(4), Steps(50)); });
+    }
+}
+
 /// In each line it has only the notes of that line to pass over.
 TEST_F(ImportedPages, ASlurToTheOtherStaffOfTheNextLineStaysNearItsNotes)
 {
@@ -2404,6 +2418,19 @@ TEST_F(TransposedPages, KeepOneOfTwoSlursBelowTheOtherVoice)
     EXPECT_NE(before[0], before[1]);
     TransposeByOctave();
     EXPECT_EQ(listSides(), before);
+}
+
+TEST_F(TransposedPages, KeepTheSlurOfALowerVoiceBelowThoughItEndsWhereThatVoiceIsAlone)
+{
+    const Text start = Notations(Tag("slur type='start' placement='below'"));
+    Import({Start(1, Time("4", 4)) + Note("C5", 2, "half") + Note("D5", 2, "half") + Backup(4) +
+                Note("A4", 4, "whole", start, 2),
+            Note("B4", 4, "whole", Notations(Tag("slur type='stop'")), 2)});
+    const CStaff& staff = *Part().GetSystemManager().GetStaves().front();
+    const auto isBelow = [&] { return static_cast<const CSlurChunkData&>(*staff.GetSpanners().at(0)).IsBelow(); };
+    ASSERT_TRUE(isBelow());
+    TransposeByOctave();
+    EXPECT_TRUE(isBelow());
 }
 
 TEST_F(TransposedPages, KeepSignsWhereTheUserHasPutThemUnlessNotesReachThem)

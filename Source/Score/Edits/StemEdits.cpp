@@ -10,6 +10,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceChange.h"
 #include "Score/Layout/HitItem.h"
+#include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/PaintItem.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChordOperations.h"
@@ -281,10 +282,16 @@ void CStemChunk::ReplaceSlurs(CEditTransaction& transaction)
 {
     // Over stems in both directions it lies above, or it would cut through those that point down.
     const auto pointsDown = [](const CDurationChunk* stem) { return stem->IsStemDown(); };
+    // Among several voices its side tells whose it is.
+    const auto hasNeighbours = [](const CDurationChunk* stem) {
+        return stem->GetMeasure()->CountUsedVoices() > 1 || HasGuests(*stem->GetMeasure());
+    };
     for (CLongChunkData* spanner : GetSpanners(tags::Slur)) {
         auto& slur = static_cast<CSlurChunkData&>(*spanner);
         const std::vector<CDurationChunk*>& stems = slur.GetCovered();
-        slur.PlaceSlur(transaction, !IsStemDown() && std::none_of(stems.begin(), stems.end(), pointsDown));
+        const bool keepsSide = std::any_of(stems.begin(), stems.end(), hasNeighbours);
+        const bool usual = !IsStemDown() && std::none_of(stems.begin(), stems.end(), pointsDown);
+        slur.PlaceSlur(transaction, keepsSide ? slur.IsBelow() : usual);
     }
 }
 

@@ -455,6 +455,9 @@ void ForEachPointOfSlurs(const CMeasure& measure, const AddObstacle& function, i
         if (shown->GetData().tag != tags::Slur || shown->GetData().IsHidden())
             continue;
         const auto& slur = static_cast<const CSlurChunkData&>(shown->GetData());
+        const auto isOwn = [&](bool start) { return IsOwnHeight(CompleteHeight(slur.GetEndHeight(start))); };
+        if (!isOwn(true) || !isOwn(false)) // Between two staves there is no height that both of them know.
+            continue;
         const std::vector<ArcStretch> stretches = FindStretches(slur);
         for (const ArcStretch& stretch : stretches) {
             const bool isFirst = &stretch == &stretches.front();
