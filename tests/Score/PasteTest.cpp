@@ -257,6 +257,26 @@ TEST_F(PasteTest, BarsKeepTheirSoundOnStavesThatTheScoreLacks)
         {{"insert, beside a guitar that is written in notes", [&] { PasteBars(1, true, false); }, soundsAsCopied}});
 }
 
+TEST_F(PasteTest, BarsWithoutAKeyKeepTheirSoundBeforeAPieceThatHasOne)
+{
+    for (const int target : {0, 1}) {
+        BuildPart(1, 2);
+        for (const int bar : {0, 1})
+            AddNote(Measure(0, bar), 9000, duration::Whole, 1); // an F in the treble
+        const std::vector<int> natural = Keys(0, 0);
+        Cut();
+        BuildPart(1, 2);
+        Measure(0, 0).SetKeySignatureWithUndo(building, 2, false);
+        AddNote(Measure(0, 1), 9000, duration::Whole, 1);
+        const std::vector<int> sharp = Keys(0, 1);
+        ASSERT_NE(sharp, natural);
+        PasteBars(target, true, false);
+        EXPECT_EQ(Keys(0, target), natural) << target;
+        EXPECT_EQ(Keys(0, target + 1), natural) << target;
+        EXPECT_EQ(Keys(0, 3), sharp) << target;
+    }
+}
+
 TEST_F(PasteTest, TheLastBarsOfAPieceEndItOnlyAtItsEnd)
 {
     BuildPart(1, 2);

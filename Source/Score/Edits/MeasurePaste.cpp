@@ -460,6 +460,15 @@ static void MakeRoomForSharedSigns(CEditTransaction& transaction, const CMeasure
         });
 }
 
+/// Whether a new first bar stands before a key, which it would take over if it had none.
+static bool IsFollowedByKey(const CMeasure& measure)
+{
+    const CMeasure* next = measure.GetIndex() == 0 ? measure.GetNextSystemMeasure() : nullptr;
+    while (next != nullptr && next->GetKeySignature() == nullptr)
+        next = next->GetNextSystemMeasure();
+    return next != nullptr;
+}
+
 void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, int32_t offset, PasteContext& context)
 {
     CMeasure* target = &firstTarget;
@@ -488,7 +497,7 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
             const int semitones = FindWrittenShift(*staff, target->GetStaff(), 0, context);
             // A copy without any key, as from a page that was read, must not get that of its new place.
             const bool endsKey = !context.options.structureCopy && GetIndex() == 0 && keySignature == nullptr &&
-                                 target->GetKeySignature() != nullptr;
+                                 (target->GetKeySignature() != nullptr || IsFollowedByKey(*target));
             if (endsKey) {
                 target->SetKeySignatureWithUndo(transaction, KeyForInstrument(0, semitones), false);
             }
