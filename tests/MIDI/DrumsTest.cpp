@@ -134,6 +134,27 @@ TEST_F(DrumsTest, EntriesOfAPlanAreEdited)
     }
 }
 
+TEST_F(DrumsTest, PatternsStayAtTheirMusicWhenMeasuresComeAndGo)
+{
+    DrumTrackPlan plan;
+    plan.AddPattern("A", 0);
+    plan.AddPattern("B", 16);
+    const struct
+    {
+        int32_t first, inserted;
+        std::string expected;
+    } cases[] = {{8, -8, "A0 B8 "},  {0, 4, "A0 B20 "},   {16, 2, "A0 B18 "},
+                 {17, 2, "A0 B16 "}, {14, -4, "A0 B14 "}, {0, -16, "B0 "}};
+    for (const auto& one : cases) {
+        DrumTrackPlan changed = plan;
+        if (one.inserted > 0)
+            changed.MeasuresInserted(one.first, one.inserted);
+        else
+            changed.MeasuresDeleted(one.first, -one.inserted);
+        EXPECT_EQ(Describe(changed), one.expected) << one.first << " " << one.inserted;
+    }
+}
+
 TEST_F(DrumsTest, StoredEntriesWithoutMeasuresAreDropped)
 {
     CEnfOutStream stored;
@@ -162,7 +183,7 @@ TEST_F(DrumsTest, TheTrackPlaysThePlanBarByBar)
 
     Manager().InsertSystemWithUndo(edit, 0, false);
     Bar(4).SetTimeSignatureWithUndo(edit, 2, 4);
-    EXPECT_EQ(Notes(2), "480+30:36 1260+180:38 1440+30:36");
+    EXPECT_EQ(Notes(2), "960+30:36 1740+180:38 1920+30:36") << "one bar later, and the last one is short";
 
     plan.Clear();
     plan.AddPattern("Missing", 0);

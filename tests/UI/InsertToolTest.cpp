@@ -1669,6 +1669,17 @@ TEST_F(InsertToolTest, ABandBesideTheNotesMeansThemAndItsOwnPlace)
     }
 }
 
+TEST_F(InsertToolTest, ABandThatOnlyTouchesTheStemsIsDrawnBesideTheNotesToo)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 4:50 4:52 4:52 4:50");
+    ShowScore();
+    Choose({PaletteDecrescendoHairpin});
+    DragMouse(PointOf({1, 3, -0.2, -1}), PointOf({1, 3, 3.2, -2}));
+    const CLongChunkData& hairpin = *FindSpanner(tags::Hairpin, 1);
+    EXPECT_EQ(hairpin.GetCovered().size(), 4u);
+    EXPECT_LT(hairpin.GetBasePitch(), HeightAt(0));
+}
+
 TEST_F(InsertToolTest, RubberBandsMakePedalLinesAndArpeggios)
 {
     AddNote({1, 1, 0, 4});

@@ -30,6 +30,28 @@ void DrumTrackPlan::Clear()
     FillGaps();
 }
 
+void DrumTrackPlan::MeasuresInserted(int32_t first, int32_t count)
+{
+    for (CDrumData& entry : entries) {
+        if (entry.firstMeasure >= first && entry.firstMeasure > 0)
+            entry.firstMeasure += count;
+        if (entry.lastMeasure != CDrumData::ToTheEnd && entry.lastMeasure + 1 >= first)
+            entry.lastMeasure += count;
+    }
+    Normalize(false);
+}
+
+void DrumTrackPlan::MeasuresDeleted(int32_t first, int32_t count)
+{
+    const auto move = [&](int32_t measure) { return measure - std::clamp(measure - first, 0, count); };
+    for (CDrumData& entry : entries) {
+        entry.firstMeasure = move(entry.firstMeasure);
+        if (entry.lastMeasure != CDrumData::ToTheEnd)
+            entry.lastMeasure = move(entry.lastMeasure + 1) - 1;
+    }
+    Normalize(false);
+}
+
 void DrumTrackPlan::LoadPatterns()
 {
     for (CDrumData& entry : entries)

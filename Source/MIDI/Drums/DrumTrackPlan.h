@@ -23,6 +23,10 @@ public:
     void LoadPatterns(); ///< reads their files anew
     bool HasEvents() const;
 
+    /// The patterns stay at their music when measures come or go. New ones belong to the pattern before them.
+    void MeasuresInserted(int32_t first, int32_t count);
+    void MeasuresDeleted(int32_t first, int32_t count);
+
     // Edits of an entry, by its index. Each returns a measure in which its pattern, or its silence, is afterwards.
     int32_t Swap(size_t index, size_t neighbour); ///< each takes the other's measures
     int32_t Silence(size_t index);                ///< the last silence gives way to the pattern before it

@@ -36,8 +36,7 @@ public:
 
     void Draw() const
     {
-        const CVerticalEventChunk* before = FindSyllablesBefore(line.FirstMeasure());
-        if (before != nullptr && SyllableAt(0).IsEmpty() && before->GetLyric(verse).separator == LyricSyllable::Hyphen)
+        if (SyllableAt(0).IsEmpty() && BringsHyphenAlong(line.FirstMeasure(), verse))
             DrawHyphens(XAt(0), EndOfMelisma(0));
         for (size_t column = 0; column < items.size(); ++column) {
             if (!SyllableAt(column).IsEmpty())

@@ -44,6 +44,18 @@ CStaff* CSystemManager::InsertStaffWithUndo(CEditTransaction& transaction, CStaf
     return part.FindStaffById(place.id);
 }
 
+/// Tells the automatic drum track, where this part has it, of a bar that has come or is going.
+template <class Change>
+static void MoveDrumPatterns(CEditTransaction& transaction, CPart& part, Change change)
+{
+    CScore* score = part.GetScore();
+    if (score == nullptr || score->GetDrumPart() != &part || score->GetDrumTrackPlan().GetEntries().size() < 2)
+        return;
+    DrumTrackPlan plan = score->GetDrumTrackPlan();
+    change(plan);
+    score->SetDrumTrackWithUndo(transaction, plan, &part);
+}
+
 CSystem* CSystemManager::InsertSystemWithUndo(CEditTransaction& transaction, int index, bool barlineBefore)
 {
     if (const CSystem* next = GetSystem(std::max(index, 0)))
@@ -63,6 +75,7 @@ CSystem* CSystemManager::InsertSystemWithUndo(CEditTransaction& transaction, int
         GetFirstSystem()->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
     transaction.Run<COpSystemIns>(place);
     CSystem* inserted = part.FindBarById(place.id);
+    MoveDrumPatterns(transaction, part, [&](DrumTrackPlan& plan) { plan.MeasuresInserted(place.index, 1); });
     // A repeat from the start of the piece needs no sign, but its number stands there.
     CBarlineChunk& start = *GetFirstSystem()->GetStartBarline();
     const CBarlineChunk& formerStart = *GetFirstSystem()->GetEndBarline();
@@ -198,6 +211,7 @@ bool CSystem::DeleteWithStartBarline(CEditTransaction& transaction)
     CutLinksWithUndo(transaction, contents);
     for (const auto& measure : measures)
         HandOverClef(transaction, *measure);
+    MoveDrumPatterns(transaction, manager->GetPart(), [&](DrumTrackPlan& plan) { plan.MeasuresDeleted(index, 1); });
     const bool isDeleted = transaction.Run<COpSystemDel>(*this); // keys and metres go on by themselves
     if (!isMeantToRepeat && RepeatsMetre(previous, next))
         next->GetTimeSignature()->DeleteWithUndo(transaction);

@@ -91,9 +91,27 @@ bool HoldsNotes(const CVerticalEventChunk& event)
     return std::any_of(chunks.begin(), chunks.end(), [](const CDurationChunk* chunk) { return chunk->HoldsNotes(); });
 }
 
+constexpr int LongestSyllable = 30; // bars
+
+bool BringsHyphenAlong(const CMeasure& first, int verse)
+{
+    const CVerticalEventChunk* before = FindSyllablesBefore(first);
+    if (before == nullptr || before->GetLyric(verse).separator != LyricSyllable::Hyphen)
+        return false;
+    const CMeasure* measure = &first;
+    for (int bars = 0; measure != nullptr && bars < LongestSyllable;
+         ++bars, measure = measure->GetNextSystemMeasure()) {
+        if (!measure->HasLyrics())
+            continue;
+        const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
+        if (std::any_of(events.begin(), events.end(), [&](auto* event) { return !event->GetLyric(verse).IsEmpty(); }))
+            return true;
+    }
+    return false;
+}
+
 const CVerticalEventChunk* FindSyllablesBefore(const CMeasure& measure)
 {
-    constexpr int LongestSyllable = 30; // bars
     const CMeasure* last = measure.GetPrevSystemMeasure();
     for (int bars = 1; last != nullptr && !last->HasLyrics(); ++bars)
         last = bars < LongestSyllable ? last->GetPrevSystemMeasure() : nullptr;

@@ -20,6 +20,10 @@ bool HoldsNotes(const CVerticalEventChunk& event); ///< and not only rests
 /// Returns the last notes with syllables before the measure, if what is sung there may go on in it: no rest follows.
 const CVerticalEventChunk* FindSyllablesBefore(const CMeasure& measure);
 
+/// Whether a word of that verse comes over into the line that begins with this measure. One whose end is still to be
+/// typed does not: its line would get higher for a moment, and might leave the page.
+bool BringsHyphenAlong(const CMeasure& first, int verse);
+
 /// Calls the function with each bar of the line that has words, or a hyphen or a line between two, and with the two
 /// positions between which they stand there.
 void ForEachStretchOfWords(const StaffLine& line,

@@ -193,7 +193,7 @@ int StaffLine::MaxLyricLineCount() const
     size_t most = 0;
     const CVerticalEventChunk* before = FindSyllablesBefore(FirstMeasure());
     for (size_t verse = 0; before != nullptr && verse < before->GetLyrics().size(); ++verse) {
-        if (before->GetLyrics()[verse].separator == LyricSyllable::Hyphen)
+        if (BringsHyphenAlong(FirstMeasure(), static_cast<int>(verse)))
             most = verse + 1;
     }
     for (const CMeasure* measure : measures) {

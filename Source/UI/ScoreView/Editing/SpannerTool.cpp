@@ -81,6 +81,24 @@ std::vector<CChunk*> CollectChunksAlong(const CRect& band, const ScoreContext& c
     return found;
 }
 
+/// Whether a band has met no heads and rests, but at most the ends of stems, because it was drawn beside the notes.
+bool IsBesideNotes(const CRect& band, const std::vector<CChunk*>& chunks, const StaffLine& staffLine)
+{
+    const auto heightOf = [&](int32_t y) {
+        return HeightFromOwnStaff + staffLine.GetTopPosition() * HeightOfStep +
+               int64_t{staffLine.GetRect().top - y} * 2 * HeightOfStep / staffLine.GetStaffSpace();
+    };
+    return std::all_of(chunks.begin(), chunks.end(), [&](const CChunk* chunk) {
+        if (dynamic_cast<const CDurationChunk*>(chunk) == nullptr)
+            return true;
+        const auto* stem = dynamic_cast<const CStemChunk*>(chunk);
+        return stem != nullptr && &stem->GetMeasure()->GetStaff() == &staffLine.GetStaff() &&
+               staffLine.GetSystemLine().HasBar(stem->GetMeasure()->GetSystem()) && stem->IsAllOnOwnStaff() &&
+               (heightOf(band.top) < (stem->GetBottomNotePosition() - 1) * HeightOfStep ||
+                heightOf(band.bottom) > (stem->GetTopNotePosition() + 1) * HeightOfStep);
+    });
+}
+
 /// Returns the place of the chord or rest of a line that stands nearest to a corner of the band.
 int64_t FindNearest(const std::vector<CDurationChunk*>& chunks, const SystemLine& line, CPoint corner)
 {
@@ -196,12 +214,12 @@ public:
         ScoreSelection taken = selection;
         if (selection.rect)
             AddNotesAtCorners(taken.chunks, context, *selection.rect);
-        if (list.CollectChunks(ObjectsOf(taken)) == 0 && selection.rect) {
-            const CRect band = selection.rect->GetLayoutRect();
+        const CRect band = selection.rect ? selection.rect->GetLayoutRect() : CRect();
+        if (selection.rect && IsBesideNotes(band, taken.chunks, staffLine)) {
             taken.chunks = CollectChunksAlong(band, context);
-            list.CollectChunks(ObjectsOf(taken));
             below = band.Center().y > staffLine.GetRect().Center().y;
         }
+        list.CollectChunks(ObjectsOf(taken));
         list.KeepStaff(staffLine.GetStaff());
         list.Sort();
         if (selection.rect) {
