@@ -360,6 +360,13 @@ static bool GoesOnBehindRepeat(const CSystem& bar)
            (barline.GetKind() >= CBarlineChunk::StartRepeat || barline.ClosesEnding());
 }
 
+bool CSystemManager::BeginsWithUpbeat() const
+{
+    const CSystem* first = GetFirstSystem();
+    return first != nullptr && !first->FollowsMetre() && first->GetTimeSignature() != nullptr &&
+           first->GetContentLength() < first->GetTimeSignature()->GetMeasureLength();
+}
+
 void CSystemManager::RenumberBars(int first)
 {
     if (bars.empty())

@@ -92,8 +92,11 @@ public:
     bool AlignChunksToSelection(CEditTransaction& transaction, RecordTag wanted);
 
     // What follows from the bars
+    bool BeginsWithUpbeat() const;
     void RenumberBars(int first = 0); ///< Sets the numbers that the user sees, from this bar on.
-    void PropagateTimeSignatures();   ///< Bars without a time signature get that of the bar before.
+    /// For an edit that has given the part another first bar: an upbeat was number 0, but a whole bar is number 1.
+    void CountFirstBarUnlessUpbeat(CEditTransaction& transaction, bool hadUpbeat);
+    void PropagateTimeSignatures(); ///< Bars without a time signature get that of the bar before.
 
     // The part passes these on from CScoreObject.
     void SetMarked(bool on);

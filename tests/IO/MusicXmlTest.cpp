@@ -1372,6 +1372,29 @@ TEST_F(MusicXml, ABarThatARepeatDividesCountsOnce)
     EXPECT_THAT(numbers(), testing::ElementsAre(1, 2, 2, 3, 4));
 }
 
+TEST_F(MusicXml, TheFirstWholeBarIsNumberOneWhenTheUpbeatGoes)
+{
+    const Text bar = Note("C5", 4, "whole");
+    ASSERT_TRUE(Import("<score-partwise><part-list><score-part id='P1'><part-name/></score-part></part-list>"
+                       "<part id='P1'><measure number='0' implicit='yes'>" +
+                       Start(1, Time("4", 4)) + Note("G4", 1, "quarter") + "</measure><measure number='1'>" + bar +
+                       "</measure><measure number='2'>" + bar + "</measure></part></score-partwise>"));
+    ASSERT_EQ(Manager().GetSystem(1)->GetBarNumber(), 1);
+    const auto undone = [&](auto edit) {
+        {
+            const EditLevel step(document->GetTransaction(), undo::DeleteBar);
+            edit();
+        }
+        const int number = Manager().GetFirstSystem()->GetBarNumber();
+        document->GetHistory().Undo();
+        EXPECT_EQ(Manager().GetFirstSystem()->GetBarNumber(), 0);
+        return number;
+    };
+    CEditTransaction& transaction = document->GetTransaction();
+    EXPECT_EQ(undone([&] { Manager().GetFirstSystem()->DeleteWithUndo(transaction); }), 1);
+    EXPECT_EQ(undone([&] { Manager().GetSystem(1)->DeleteWithUndo(transaction); }), 0);
+}
+
 TEST_F(MusicXml, AStaffThatRestsThroughAShortBarHasAWholeRest)
 {
     const Text whole = Note("C5", 4, "whole"), hiddenMetre = "<attributes><time print-object='no'><beats>6</beats>"

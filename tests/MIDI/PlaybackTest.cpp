@@ -6,6 +6,7 @@
 #include "MIDI/Playback/PlayHints.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
 
 #include <gmock/gmock.h>
 
@@ -238,6 +239,20 @@ TEST_F(PlaybackTest, TiesAreHeldButNotAcrossAJump)
     SetBarline(1, CBarlineChunk::EndRepeat);
     PlayToEnd();
     ExpectNotes({{0, 60}, {4800, -60}, {4800, 60}, {9600, -60}});
+}
+
+TEST_F(PlaybackTest, ASlurThatLeadsIntoARepeatIsHeardOnceOnly)
+{
+    MakeScale(3);
+    CLongChunkData::CreateWithUndo(edit, tags::Slur, 0, {&Measure(0, 0), 0}, {&Measure(0, 1), MeasureWidth});
+    SetBarline(0, CBarlineChunk::StartRepeat);
+    SetBarline(2, CBarlineChunk::EndRepeat);
+    PlayToEnd();
+    EXPECT_THAT(Struck(), ElementsAre(60, 61, 62, 61, 62));
+    int struckInFile = 0;
+    for (const std::string& line : RunMidicsv(Save()))
+        struckInFile += line.find("Note_on_c") != std::string::npos && line.substr(line.size() - 3) != ", 0";
+    EXPECT_EQ(struckInFile, 5);
 }
 
 TEST_F(PlaybackTest, ANoteDoesNotEndAnotherOnItsKey)

@@ -919,11 +919,13 @@ TEST_F(ImportedPages, ChordsThatAreMereWordsStandSideBySideOverTheStaff)
 
 TEST_F(ImportedPages, AWordThatGoesOnInTheNextLineHasItsHyphenThere)
 {
+    constexpr int BarOfItsEnd = 28; // beyond the second line
     const Text syllable = Lyric(1, "begin", "lei");
     for (const bool pauses : {false, true}) {
         Measures measures = {Start(1, Time("4", 4)) + Note("C5", 4, "whole", syllable)};
         for (int bar = 1; bar < 40; ++bar)
-            measures.push_back(Note(pauses && bar == 1 ? "r" : "C5", 4, "whole"));
+            measures.push_back(
+                Note(pauses && bar == 1 ? "r" : "C5", 4, "whole", bar == BarOfItsEnd ? Lyric(1, "end", "se") : ""));
         Import(measures);
         const std::vector<SystemLine*> lines = document.GetScore().GetParts().back()->CollectLines();
         ASSERT_GT(lines.size(), 1);

@@ -123,6 +123,9 @@ public:
     // Ties. Setting one side of a link sets the other, and frees the former neighbours.
     CMidiNote* GetPrevTiedNote() const { return prevTied; }
     CMidiNote* GetNextTiedNote() const { return nextTied; }
+    /// Whether it is only what a slur or another mark has added to the note before it, over the barline. Nobody strikes
+    /// that when the music comes from somewhere else.
+    bool IsAddedByMark() const { return prevTied != nullptr && GetGeneratingGroup() != nullptr; }
     void SetNextTiedNote(CMidiNote* next);
     void SetPrevTiedNote(CMidiNote* previous);
     CMidiNote& GetFirstTiedNote() const;

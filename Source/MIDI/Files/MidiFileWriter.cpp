@@ -107,8 +107,11 @@ TrackContents CollectTrack(CMidiTrack& track, const std::shared_ptr<const PlayOr
         const CMidiNote* note = AsNote(event);
         if (event->IsMeta(meta::EndOfTrack))
             contents.end = timed.time;
-        else if (note == nullptr || !continuesTie(*note, timed.time))
+        else if (note == nullptr || !continuesTie(*note, timed.time)) {
+            if (note != nullptr && note->IsAddedByMark())
+                continue;
             contents.events.push_back(timed);
+        }
         if (note != nullptr && note->GetEndEvent() == nullptr) {
             tiedEnds[note] = contents.events.size();
             contents.events.push_back({timed.time + note->GetDuration(mode), timed.part, timed.playIndex, note, true});

@@ -181,7 +181,7 @@ bool CMidiPlaybackFeeder::IsHeldOver(const CMidiNote& note) const
     const CMidiNote* before = note.GetPrevTiedNote();
     if (before == nullptr || before->GetMeasure() == nullptr)
         return false;
-    return session.IsScrubbing() || before->GetMeasure() == note.GetMeasure() ||
+    return session.IsScrubbing() || note.IsAddedByMark() || before->GetMeasure() == note.GetMeasure() ||
            &before->GetMeasure()->GetSystem() == iterator->GetCurrent()->GetPrecedingSystem();
 }
 

@@ -192,6 +192,7 @@ public:
                 context.pitches.Remember(*bar);
         }
         const bool replaces = !options.insertBars && options.replaceContent;
+        const bool hadUpbeat = options.insertBars && firstIndex == 0 && target.BeginsWithUpbeat();
         const CSystem* behind = target.GetSystem(firstIndex + (replaces ? source.GetSystemCount() : 0));
         if (behind != nullptr && (replaces || options.insertBars))
             WriteOutRepeats(transaction, *behind);
@@ -230,6 +231,7 @@ public:
                 TurnMovedStems(transaction, *measure, context);
         }
         context.pitches.WriteAccidentals(transaction);
+        target.CountFirstBarUnlessUpbeat(transaction, hadUpbeat);
     }
 
 private:

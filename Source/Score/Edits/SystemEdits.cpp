@@ -3,6 +3,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/RepeatedMeasures.h"
@@ -14,9 +15,11 @@
 #include "Score/Operations/BarOperations.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/ScoreOperations.h"
 #include "Score/Operations/StaffOperations.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 #include "Score/SystemManager.h"
 
 #include <algorithm>
@@ -54,6 +57,14 @@ static void MoveDrumPatterns(CEditTransaction& transaction, CPart& part, Change 
     DrumTrackPlan plan = score->GetDrumTrackPlan();
     change(plan);
     score->SetDrumTrackWithUndo(transaction, plan, &part);
+}
+
+void CSystemManager::CountFirstBarUnlessUpbeat(CEditTransaction& transaction, bool hadUpbeat)
+{
+    CScore* score = part.GetScore();
+    if (score != nullptr && hadUpbeat && !BeginsWithUpbeat() &&
+        score->GetDocument().GetPageInt(setting::FirstBarNumber) == 0)
+        transaction.Run<COpScoreFirstBarNumber>(*score, 1);
 }
 
 CSystem* CSystemManager::InsertSystemWithUndo(CEditTransaction& transaction, int index, bool barlineBefore)
@@ -170,6 +181,10 @@ void CSystem::DeleteWithUndo(CEditTransaction& transaction, std::vector<CSystem*
 {
     if (!bars.empty() && static_cast<int>(bars.size()) == bars.front()->manager->GetSystemCount())
         bars.pop_back();
+    if (bars.empty())
+        return;
+    CSystemManager& manager = *bars.front()->manager;
+    const bool hadUpbeat = manager.BeginsWithUpbeat();
     HandOverTempo(transaction, bars);
     DropJumpsOfDeletedMusic(transaction, bars);
     const std::vector<bool> closesWholeRepeat = FindEndsOfWholeRepeats(bars);
@@ -179,6 +194,7 @@ void CSystem::DeleteWithUndo(CEditTransaction& transaction, std::vector<CSystem*
     // The last one goes first. So an undo brings each back behind those before it, and has no others to move.
     for (auto bar = bars.rbegin(); bar != bars.rend(); ++bar)
         (*bar)->DeleteWithStartBarline(transaction);
+    manager.CountFirstBarUnlessUpbeat(transaction, hadUpbeat);
 }
 
 /// Whether a bar writes the metre that holds before it anyway.

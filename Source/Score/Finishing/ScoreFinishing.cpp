@@ -27,13 +27,6 @@ namespace vx {
 
 namespace {
 
-bool BeginsWithUpbeat(const CPart& part)
-{
-    const CSystem* first = part.GetSystemManager().GetFirstSystem();
-    return first != nullptr && !first->FollowsMetre() && first->GetTimeSignature() != nullptr &&
-           first->GetContentLength() < first->GetTimeSignature()->GetMeasureLength();
-}
-
 /// Adds for each two neighbouring syllables of a measure how large their letters may be, compared with those of the
 /// style.
 void CollectSizesOfWords(const CMeasure& measure, std::vector<double>& sizes)
@@ -153,8 +146,8 @@ void CScore::FinishRecognition(CProgressInterface& progress)
         manager.AlignChunks(transaction, tags::GuitarChord, false);
     }
     SetHalfNoteTempoForCutTime(transaction);
-    const bool allHaveUpbeats =
-        std::all_of(parts.begin(), parts.end(), [](const auto& part) { return BeginsWithUpbeat(*part); });
+    const bool allHaveUpbeats = std::all_of(
+        parts.begin(), parts.end(), [](const auto& part) { return part->GetSystemManager().BeginsWithUpbeat(); });
     if (allHaveUpbeats) // Printed numbers do not count them.
         document.SetPageInt(setting::FirstBarNumber, std::max(document.GetPageInt(setting::FirstBarNumber) - 1, 0));
     FitWordsToNotes(*this);

@@ -31,6 +31,18 @@ void ScoreChordAppearanceSetting::Set(CScore& score, int32_t choice) const
     score.GetDocument().SetPageInt(setting::ChordAppearance, choice);
 }
 
+int32_t ScoreFirstBarNumberSetting::Get(const CScore& score) const
+{
+    return score.GetDocument().GetPageInt(setting::FirstBarNumber);
+}
+
+void ScoreFirstBarNumberSetting::Set(CScore& score, int32_t number) const
+{
+    score.GetDocument().SetPageInt(setting::FirstBarNumber, number);
+    for (const auto& part : score.GetParts())
+        part->GetSystemManager().RenumberBars();
+}
+
 ScoreDrumTrackSetting::Value ScoreDrumTrackSetting::Get(const CScore& score) const
 {
     return {score.GetDrumTrackPlan(), score.GetDrumPart() == nullptr ? 0 : score.GetDrumPart()->GetId()};

@@ -52,6 +52,14 @@ struct ScoreChordAppearanceSetting : ScoreSetting<CScore, int32_t>
 };
 using COpScoreChordAppearance = ValueOperation<ScoreChordAppearanceSetting>;
 
+/// The value is setting::FirstBarNumber, which the document keeps.
+struct ScoreFirstBarNumberSetting : ScoreSetting<CScore, int32_t>
+{
+    int32_t Get(const CScore& score) const;
+    void Set(CScore& score, int32_t number) const;
+};
+using COpScoreFirstBarNumber = ValueOperation<ScoreFirstBarNumberSetting>;
+
 /// The value is the automatic drum track and the id of the part that carries it, or 0.
 struct ScoreDrumTrackSetting : ScoreSetting<CScore, std::pair<DrumTrackPlan, int32_t>>
 {

@@ -39,7 +39,10 @@ void UpdateAllVoices(CEditTransaction& transaction, const CPart& part)
 /// An empty bar as wide as a line, before the model or behind it, with the staves that the model shows.
 CSystem& InsertBarBeside(CEditTransaction& transaction, CSystem& model, bool before, int32_t width)
 {
-    CSystem& bar = *model.GetManager().InsertSystemWithUndo(transaction, model.GetIndex() + (before ? 0 : 1), before);
+    CSystemManager& bars = model.GetManager();
+    const bool hadUpbeat = bars.BeginsWithUpbeat();
+    CSystem& bar = *bars.InsertSystemWithUndo(transaction, model.GetIndex() + (before ? 0 : 1), before);
+    bars.CountFirstBarUnlessUpbeat(transaction, hadUpbeat);
     model.CopyLayoutTo(transaction, bar, true, false);
     for (const auto& measure : bar.GetMeasures()) {
         if (measure->RepeatsLast())
