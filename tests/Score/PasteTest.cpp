@@ -230,6 +230,23 @@ TEST_F(PasteTest, AChordGoesToATablatureAndBackWithItsKeys)
     }
 }
 
+TEST_F(PasteTest, TiedNotesStayTiedInATablature)
+{
+    BuildPart(1, 2);
+    for (const int bar : {0, 1})
+        AddNote(Measure(0, bar), 9000, duration::Whole, 0);
+    const auto noteOf = [this](int bar) { return Measure(0, bar).CollectVerticalEvents().at(0)->CollectNotes().at(0); };
+    static_cast<CNoteChunk*>(noteOf(0))->TieToNextWithUndo(building, false);
+    for (const char* way : {"from notes", "from another tablature"}) {
+        Cut();
+        BuildPart(1, 2);
+        Staff(0).ConvertToTablatureWithUndo(building, 6, {}, true);
+        PasteAt(Measure(0, 0), 0);
+        EXPECT_EQ(noteOf(0)->GetNextTiedNote(), noteOf(1)) << way;
+        EXPECT_EQ(Keys(0, 0), Keys(0, 1)) << way;
+    }
+}
+
 TEST_F(PasteTest, BarsKeepTheirSoundOnStavesThatTheScoreLacks)
 {
     BuildPart(2, 1);

@@ -159,8 +159,10 @@ private:
                                              : InsertTabNoteForKey(transaction, stem, note->GetStoredKey() + shift);
             if (keepsString)
                 copy->PlaceWithUndo(transaction, fret->GetString(), fret->GetFret());
-            if (copy != nullptr)
-                PasteVelocity(*note, *copy);
+            if (copy == nullptr)
+                continue;
+            context.AddAssociation(note->GetId(), *copy);
+            PasteVelocity(*note, *copy);
         }
         if (source.tag != tags::TabulatureStem)
             event.RelayoutTablature(transaction);

@@ -1,6 +1,7 @@
 // Undoable edits that all spanners share, and the moves of their markers.
 
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/PasteAssociations.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
@@ -187,6 +188,12 @@ CLongChunkData* CLongChunkData::CopyToStaff(CEditTransaction& transaction, CStaf
             end.position = MeasureWidth;
     }
 
+    if (tag == tags::Tie && anchors.chunks.size() == 2) {
+        const auto* number = dynamic_cast<const CTabulatureNoteChunk*>(anchors.chunks[0]);
+        auto* next = dynamic_cast<CTabulatureNoteChunk*>(anchors.chunks[1]);
+        if (number != nullptr && next != nullptr && number->GetMidiKey() == next->GetMidiKey())
+            number->StayOnString(transaction, *next);
+    }
     CLongChunkData* copy = CreateWithUndo(transaction, target, tag, GetKind());
     std::vector<CLongChunkEnd*> markers;
     for (const PastedMarker& marker : anchors.markers)

@@ -200,10 +200,15 @@ void CTabulatureNoteChunk::ChangeStemWithUndo(CEditTransaction& transaction, CTa
     transaction.Run<COpNoteHeadChgStem>(*this, target);
 }
 
-void CTabulatureNoteChunk::TieToNext(CEditTransaction& transaction, CTabulatureNoteChunk& next, bool below)
+void CTabulatureNoteChunk::StayOnString(CEditTransaction& transaction, CTabulatureNoteChunk& next) const
 {
     if (!next.GetStem()->HasNoteOnString(string))
         next.PlaceWithUndo(transaction, string, fret);
+}
+
+void CTabulatureNoteChunk::TieToNext(CEditTransaction& transaction, CTabulatureNoteChunk& next, bool below)
+{
+    StayOnString(transaction, next);
     CreateTieTo(transaction, next, false, below);
 }
 

@@ -48,7 +48,9 @@ public:
     /// deleted, and this one may be among them. A key that no string can play changes nothing.
     void SetMidiKeyWithUndo(CEditTransaction& transaction, int key) override;
     void ChangeStemWithUndo(CEditTransaction& transaction, CTabulatureStemChunk& target);
-    /// Also puts the next number onto the string of this one, when that is free there.
+    /// Puts the next number onto the string of this one, when that is free there.
+    void StayOnString(CEditTransaction& transaction, CTabulatureNoteChunk& next) const;
+    /// Also does that.
     void TieToNext(CEditTransaction& transaction, CTabulatureNoteChunk& next, bool below);
     /// A tablature has two voices: 2 counts as 0, and 3 as 1.
     void ChangeVoice(CEditTransaction& transaction, int voice) override;
