@@ -212,12 +212,18 @@ TEST_F(TypingTest, TheLineOfAHeldWordGoesWithTheWord)
 TEST_F(TypingTest, BehindTheLastNoteTheKeysStillKnowTheVerse)
 {
     const CVerticalEventChunk& last = Event(0, 2, 1);
+    const size_t notes = last.CollectNotes().size();
     Choose({PaletteLyric});
     ClickAt(PointOf(*last.CollectNotes().front()));
     Type("home ");
     PressKey(Qt::Key_Backspace);
     Type("s ");
     EXPECT_EQ(last.GetLyric(0).text.ToStdString(), "homes");
+    PressKey(Qt::Key_A, Qt::ControlModifier);
+    PressKey(Qt::Key_Delete);
+    Type("house ");
+    EXPECT_EQ(last.GetLyric(0).text.ToStdString(), "house");
+    EXPECT_EQ(last.CollectNotes().size(), notes) << "no other music was selected";
     PressKey(Qt::Key_Return);
     Type("two");
     PressKey(Qt::Key_Escape);

@@ -14,7 +14,6 @@
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
-#include "UI/ScoreView/TextEditor.h"
 #include "UI/ScoreView/ViewCommands.h"
 
 #include <algorithm>
@@ -63,8 +62,8 @@ ViewCommand HistoryCommand(CommandId command)
 
 void SelectAll(ScoreContext& editing)
 {
-    if (CTextEditor* editor = editing.GetTyping().GetEditor())
-        return editor->SelectAll();
+    if (editing.GetTyping().SelectAll())
+        return;
     editing.GetTyping().End();
     editing.SelectRange(-1, -1, -1);
     editing.SetSelectionBoundsToPage();

@@ -305,6 +305,15 @@ bool ScoreTyping::OpenEditor(const TextData& text)
     return anchor.has_value();
 }
 
+bool ScoreTyping::SelectAll()
+{
+    if (ranOutOfNotes)
+        ComeBackToLyrics(VirtualKeyLeft, false);
+    if (IsEditingText())
+        editor->SelectAll();
+    return IsEditingText();
+}
+
 void ScoreTyping::Paste()
 {
     if (typed.kind != Lyric)
@@ -579,7 +588,7 @@ void ScoreTyping::MoveLyricEditor(CVerticalEventChunk* event, int verse, uint32_
     if (keyForCaret != 0 && IsEditingText())
         editor->OnKey(keyForCaret, false);
     lettersAreIdle = !IsEditingText();
-    ranOutOfNotes = event == nullptr;
+    ranOutOfNotes = lettersAreIdle;
     context.NotifyViews();
 }
 

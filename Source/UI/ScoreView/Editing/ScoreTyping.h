@@ -56,6 +56,8 @@ public:
 
     bool IsEditingText() const { return editor != nullptr; }
     CTextEditor* GetEditor() const { return editor.get(); } ///< Null while no text is typed.
+    /// Selects what is being typed, and behind the last note the syllable there. Returns false when nothing is typed.
+    bool SelectAll();
     void OpenText(CPoint pixel, CTextChunk& text);
     void OpenNewText(const ViewPosition& position, RecordTag tag);
     void TypeBelow(CVerticalEventChunk& event, int verse, int voice); ///< The voice is that of the clicked note.
