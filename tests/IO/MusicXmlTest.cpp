@@ -18,6 +18,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -1253,6 +1254,22 @@ TEST_F(MusicXml, SignsThatOnlyAMusicFontHasAreNoEmptyWords)
 }
 
 /// Other programs would print it over the new metre.
+/// Programs hide the place of a change where a new line begins with it anyway.
+TEST_F(MusicXml, OnlyAStaffThatBeginsWithoutAClefGoesOnWithoutOne)
+{
+    const auto hide = [](Text element) { return element.insert(5, " print-object='no'"); };
+    const Text changes = "<key print-object='no'><fifths>2</fifths></key>" + hide(Clef("C", 4));
+    for (const bool begins : {true, false}) {
+        const Text clef = begins ? Clef("F", 4) : hide(Clef("F", 4));
+        ASSERT_TRUE(Import(Score(
+            {{Start(1, Time("4", 4), clef) + Note("C3", 4, "whole"), Attributes(changes) + Note("C3", 4, "whole")}})));
+        const CMeasure& later = *Manager().GetStaff(0)->GetMeasure(1);
+        EXPECT_EQ(later.GetStartClef()->GetKind(), CClefChunk::Tenor);
+        EXPECT_EQ(later.GetStartClef()->IsHidden(), !begins);
+        EXPECT_FALSE(later.GetKeySignature()->IsHidden());
+    }
+}
+
 TEST_F(MusicXml, AClefBeforeANewMetreIsWrittenBeforeTheBarline)
 {
     const Text bass = Clef("F", 4);

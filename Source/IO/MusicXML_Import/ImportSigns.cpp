@@ -119,11 +119,19 @@ std::optional<CClefChunk::Kind> ReadClefKind(const CVXXmlElement& clef)
 /// The signatures and clefs of some staves, as those of a percussionist, are only there to be known.
 bool IsPrinted(const CVXXmlElement& element) { return element.GetAttribute("print-object") != "no"; }
 
+/// A file may hide no more than the place of a change, while all later lines show what it leads to. Only a staff that
+/// has shown none from its start on goes without.
+bool StaysHidden(bool opensStaff, const CChunk* inForce)
+{
+    return opensStaff || (inForce != nullptr && inForce->IsHidden());
+}
+
 void SetKey(CEditTransaction& transaction, CMeasure& measure, int fifths, bool isPrinted)
 {
     CKeySignatureChunk* key = measure.GetKeySignature().get();
     if (key != nullptr && key->GetKeyValue() == fifths)
         return;
+    isPrinted |= !StaysHidden(measure.GetIndex() == 0, key);
     if (!measure.BeginsKeySignature())
         key = CKeySignatureChunk::Insert(transaction, measure);
     key->SetKey(std::abs(fifths), fifths > 0 ? CKeySignatureChunk::Sharps : CKeySignatureChunk::Flats, isPrinted);
@@ -331,13 +339,14 @@ void MusicXMLImporter::ReadClef(const CVXXmlElement& element, int32_t position)
     if (!opensStaff && (target.GetStaff().IsTablature() || *kind == CClefChunk::Tablature))
         return;
     CClefChunk* inForce = target.GetClefAt(position);
+    const bool isHidden = !IsPrinted(element) && StaysHidden(opensStaff, inForce);
     if (inForce != nullptr && inForce->GetMeasure() == &target && inForce->GetPosition() == position)
         inForce->SetKind(*kind);
     else if (inForce == nullptr || inForce->GetKind() != *kind || position != 0)
         inForce = CClefChunk::Insert(*transaction, target, position, *kind);
     else
         return;
-    inForce->SetHidden(!IsPrinted(element));
+    inForce->SetHidden(isHidden);
 }
 
 // Chord symbols
