@@ -34,9 +34,11 @@ void AddChordsBeside(const CDurationChunk& chunk, std::vector<Extent>& signs)
     for (const CStemChunk* other : chunk.GetVerticalEvent()->CollectStems()) {
         if (other == &chunk || other->IsHidden() || !other->IsAllOnOwnStaff())
             continue;
+        constexpr int32_t HalfHead = 2; // with a gap, in steps
         const MarkEnds marks = FindEndsOfMarks(*other, 0);
         signs.push_back(
-            {std::max(other->GetTop(), Steps(marks.above)), std::min(other->GetBottom(), Steps(marks.below))});
+            {std::max({other->GetTop(), Steps(marks.above), Steps(other->GetTopNotePosition() + HalfHead)}),
+             std::min({other->GetBottom(), Steps(marks.below), Steps(other->GetBottomNotePosition() - HalfHead)})});
     }
 }
 
