@@ -117,6 +117,10 @@ TEST_F(ChordsTest, VoicesShiftOnlyWhereTheyCollide)
     const CStemChunk& plain = Chord({0, 2, 8}, Quarter, {4}, Down);
     dotted.ChangeDots(edit, 1, false);
     EXPECT_EQ(std::pair(dotted.GetShift(), plain.GetShift()), std::pair(4, 0)) << "The dot stands beside its head.";
+    CStemChunk& held = Chord({0, 2, 12}, Eighth, {4});
+    const CStemChunk& quick = Chord({0, 2, 12}, duration::Sixteenth, {4}, Down);
+    held.ChangeDots(edit, 1, false);
+    EXPECT_EQ(std::pair(held.GetShift(), quick.GetShift()), std::pair(0, 0)) << "one head for a held note and a quick one";
 
     Chord({0, 1, 0}, Quarter, {4});
     EXPECT_EQ(Rest({0, 1, 0}, Quarter).GetShift(), 5);

@@ -316,8 +316,12 @@ bool CStemChunk::CanShareHeadWith(const CStemChunk& other) const
 {
     const int32_t code = GetDurationCode();
     const int32_t otherCode = other.GetDurationCode();
-    const bool looksAlike = code >= duration::Half && otherCode >= duration::Half &&
-                            (code == duration::Half) == (otherCode == duration::Half) && GetDots() == other.GetDots();
+    const bool areBlack = code > duration::Half && otherCode > duration::Half;
+    // A held note that is also the first one of a quick figure has its dot beside their head: flags and beams tell them
+    // apart.
+    const bool haveDots =
+        GetDots() == other.GetDots() || (areBlack && code != otherCode && (GetDots() == 0 || other.GetDots() == 0));
+    const bool looksAlike = (areBlack || (code == duration::Half && otherCode == duration::Half)) && haveDots;
     return looksAlike && AllowsSharedHeads(GetVerticalEvent());
 }
 
