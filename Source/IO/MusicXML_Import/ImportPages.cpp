@@ -28,12 +28,11 @@ int32_t ReadLength(const CVXXmlElement& parent, const char* name, double tenth, 
     return length >= 0 && length <= Longest ? static_cast<int32_t>(std::lround(length)) : otherwise;
 }
 
-/// Few printers reach the edge of the paper. Wide margins leave no room for music.
-void ReadMargins(const CVXXmlElement& margins, double tenth, PageFormat& format)
+/// Wide margins leave no room for music.
+void ReadMargins(const CVXXmlElement& margins, double tenth, int32_t least, PageFormat& format)
 {
-    constexpr int32_t Least = 10 * UnitsPerMillimetre;
     const auto read = [&](const char* name, int32_t& margin, int32_t length) {
-        margin = std::clamp(ReadLength(margins, name, tenth, margin), Least, std::max(length / 4, Least));
+        margin = std::clamp(ReadLength(margins, name, tenth, margin), least, std::max(length / 4, least));
     };
     read("left-margin", format.leftMargin, format.width);
     read("right-margin", format.rightMargin, format.width);
@@ -66,11 +65,11 @@ void MusicXMLImporter::ReadPaper(const CVXXmlElement& root)
             continue;
         const std::string_view type = margins.GetAttribute("type");
         if (type != "even") {
-            ReadMargins(margins, tenth, setup.templates[Setup::SingleTemplate]);
-            ReadMargins(margins, tenth, odd);
+            ReadMargins(margins, tenth, LeastMargin, setup.templates[Setup::SingleTemplate]);
+            ReadMargins(margins, tenth, LeastMargin, odd);
         }
         if (type != "odd")
-            ReadMargins(margins, tenth, even);
+            ReadMargins(margins, tenth, LeastMargin, even);
         areFacing |= type == "odd" || type == "even";
     }
     if (areFacing && (odd.leftMargin != even.leftMargin || odd.rightMargin != even.rightMargin))

@@ -51,7 +51,7 @@ namespace {
 
 constexpr int32_t FirstLineIndent = 9144; // at most: longer names take two lines
 constexpr int32_t IndentWithoutNames = 3048;
-constexpr int32_t IndentOfAbbreviations = 2133; // of the lines after the first
+constexpr int32_t MostIndentOfAbbreviations = 4572;
 constexpr int32_t NamesX = -2286;
 constexpr int HighestMidiValue = 127;
 constexpr int HighestFirstNumber = 100; // of a bar; the document's settings offer no more
@@ -326,7 +326,7 @@ void MusicXMLImporter::ReadScorePart(const CVXXmlElement& element)
     const CVXXmlElement* abbreviation = element.FindChild("part-abbreviation");
     const bool isAbbreviated = abbreviation != nullptr && !IsBlank(abbreviation->text);
     entry.staves.front().staff->SetShortName(isAbbreviated ? OnOneLine(abbreviation->text) : " ");
-    hasAbbreviations &= isAbbreviated && abbreviation->GetAttribute("print-object") != "no";
+    abbreviatedParts += isAbbreviated && abbreviation->GetAttribute("print-object") != "no" ? 1 : 0;
     partEntries.push_back(std::move(entry));
 }
 
@@ -816,22 +816,31 @@ void MusicXMLImporter::ShowNames()
         manager.GetFirstSystem()->SetParam(CSystem::LeftIndent, IndentWithoutNames);
         return;
     }
+    const bool hasAbbreviations = 2 * abbreviatedParts > partEntries.size(); // The others stay without any.
     score.GetDocument().SetPageInt(setting::PartNames,
                                    hasAbbreviations ? setting::NamesAndAbbreviations : setting::NamesOnly);
+    int32_t x = NamesX;
+    for (const PageFormat& format : part->pageSetup.templates)
+        x = std::max(x, LeastMargin - format.leftMargin);
     int32_t indent = IndentWithoutNames;
+    int32_t laterIndent = 0;
     for (const MusicXMLPartEntry& entry : partEntries) {
         // Without any, a staff would be called after its usual instrument, a piano.
         for (const MusicXMLStaffEntry& staff : entry.staves) {
             if (!entry.isNamed)
                 staff.staff->SetName(" ");
-            indent = std::max(indent, FindIndentForName(score.textStyles, staff.staff->GetName(), NamesX));
+            indent = std::max(indent, FindIndentForName(score.textStyles, staff.staff->GetName(), x));
+            laterIndent =
+                std::max(laterIndent, FindIndentForName(score.textStyles, staff.staff->GetShortName(), x, true));
         }
     }
-    manager.GetFirstSystem()->SetParam(CSystem::LeftIndent, std::min(indent, FirstLineIndent));
+    CSystem& first = *manager.GetFirstSystem();
+    first.SetParam(CSystem::LeftIndent, std::min(indent, FirstLineIndent + x - NamesX));
+    first.SetParam(CSystem::LabelPosition, x);
     for (const auto& bar : manager.GetSystems()) {
         if (hasAbbreviations && !bar->IsFirstInPart()) {
-            bar->SetParam(CSystem::LeftIndent, IndentOfAbbreviations);
-            bar->SetParam(CSystem::LabelPosition, NamesX);
+            bar->SetParam(CSystem::LeftIndent, std::min(laterIndent, MostIndentOfAbbreviations + x - NamesX));
+            bar->SetParam(CSystem::LabelPosition, x);
         }
     }
 }

@@ -369,6 +369,7 @@ private:
     void EndOpenLines();
 
     // Paper and lines: ImportPages.cpp
+    static constexpr int32_t LeastMargin = 10 * UnitsPerMillimetre; ///< Few printers reach the edge of the paper.
     void ReadPaper(const CVXXmlElement& root);
     void ReadPrint(const CVXXmlElement& element);
     std::vector<size_t> FindLinesOfFile() const; ///< The indices of their first bars.
@@ -405,8 +406,8 @@ private:
     std::vector<MusicXMLPartGroup> partGroups;
     bool isTimewise = false;
     bool hasAllStaves = true;
-    bool showsNames = false;      ///< Some part has a name that is to be printed.
-    bool hasAbbreviations = true; ///< So far all parts have one.
+    bool showsNames = false; ///< Some part has a name that is to be printed.
+    size_t abbreviatedParts = 0;
     // Those that are shown
     int bracketedTuplets = 0;
     int plainTuplets = 0;

@@ -400,10 +400,11 @@ void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, b
     name->Draw(context.ToDevice(start - reachLeft), (staff.y + bottom) / 2 - name->GetHeight() / 2);
 }
 
-int32_t FindIndentForName(const CETextStyleMgr& styles, const CString& name, int32_t x)
+int32_t FindIndentForName(const CETextStyleMgr& styles, const CString& name, int32_t x, bool small)
 {
     constexpr int32_t Gap = 4 * BraceGap; // between the name and the brace
-    return x + CTextDataDrawer(TextData(name, CETextStyleMgr::PartNameStyle), styles, 100).GetMaxLineWidth() + Gap +
+    const double size = small ? 100 * SmallNameScale : 100;
+    return x + CTextDataDrawer(TextData(name, CETextStyleMgr::PartNameStyle), styles, size).GetMaxLineWidth() + Gap +
            BraceWidth;
 }
 

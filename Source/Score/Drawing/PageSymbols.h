@@ -46,7 +46,7 @@ void DrawSystemBackground(ScoreDrawContext& context, const StaffLine& first, con
 void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, bool small,
                         const StaffLine* last = nullptr);
 /// Returns the indent that a line needs so that a name of its staves, which begins at x, stands there in one line.
-int32_t FindIndentForName(const CETextStyleMgr& styles, const CString& name, int32_t x);
+int32_t FindIndentForName(const CETextStyleMgr& styles, const CString& name, int32_t x, bool small = false);
 /// A small triangle left of the staff, so far below its top line. Returns the pixels that it covers.
 CRect DrawSystemMarker(ScoreDrawContext& context, int y);
 void DrawHandlePoint(ScoreDrawContext& context, PaintItem& handle); ///< and tells the handle where that is
