@@ -20,13 +20,19 @@
 #include "Score/Edits/DiagramRoom.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Files/EnfReadContext.h"
+#include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
 
+#include <QFile>
 #include <QTemporaryDir>
 #include <QThread>
 
+#include <algorithm>
 #include <cstdio>
 
 namespace vx {
@@ -147,6 +153,25 @@ void OpenPdf(CScoreDocument& document, const QString& path)
     OpenPages(document, pages);
 }
 
+/// Lists the measures that the score marks as faulty or doubtful: a line with staff and bar for each, counted from 1.
+void WriteMarks(CScoreDocument& document, const QString& path)
+{
+    QFile file(path);
+    RefuseUnlessWritten(file.open(QIODevice::WriteOnly));
+    int number = 1;
+    for (const auto& part : document.GetScore().GetParts()) {
+        for (const auto& bar : part->GetSystemManager().GetSystems()) {
+            int staff = 0;
+            for (const auto& measure : bar->GetMeasures()) {
+                ++staff;
+                if (measure->HasDurationError() || measure->IsDoubtful())
+                    file.write(QStringLiteral("%1 %2\n").arg(staff).arg(number).toUtf8());
+            }
+            number += std::max(bar->GetMultiRestCount(), 1);
+        }
+    }
+}
+
 // Pages as they are printed
 
 void WritePdf(CScoreDocument& document, const QString& path)
@@ -172,6 +197,7 @@ const std::vector<Format>& GetFormats()
         {"pdf", OpenPdf, WritePdf},
         {"png", nullptr, WriteFirstPage},
         {"mp3", nullptr, WriteMp3},
+        {"marks", nullptr, WriteMarks},
     };
     return formats;
 }
