@@ -23,6 +23,8 @@
 #include <cmath>
 #include <cstdlib>
 #include <optional>
+#include <set>
+#include <string_view>
 
 namespace vx {
 
@@ -95,6 +97,27 @@ int EndOfDashes(const CRunLengthImage& image, const CRect& word, int space)
         ++dashes, y = ink->Middle(), x = end = dash.end;
     }
     return dashes >= FewestDashes ? end : word.right;
+}
+
+bool IsChange(const ExpressionRow& expression)
+{
+    return expression.kind == ExpressionRow::Crescendo || expression.kind == ExpressionRow::TempoChange;
+}
+
+/// Whether the word at the index is the "e" of "cresc. e rit.", "dim. e molto rit." and the like.
+bool LeadsToOtherChange(const LineResult& words, int index)
+{
+    static const std::set<std::string_view> joining = {"e", "ed", "et", "und", "and", "&"};
+    int next = index + 1;
+    while (next < int(words.size()) && IsWordOfDegree(words[next].Recognized))
+        ++next;
+    if (index <= 0 || next >= int(words.size()) || joining.count(std::string_view(words[index].Recognized)) == 0)
+        return false;
+    const auto isNear = [&](int right) {
+        return words[right].rect.left - words[right - 1].rect.right < WidestGapInTempo * words[index - 1].rect.Height();
+    };
+    const ExpressionRow* const other = LookupExpression(words[next].Recognized);
+    return !words[index].bInserted && isNear(index) && isNear(index + 1) && other != nullptr && IsChange(*other);
 }
 
 } // namespace
@@ -266,11 +289,12 @@ int COcrInterpreter::InterpretChange(const Line& line, int first, int end, const
         return !word.bInserted && IsWordOfDegree(word.Recognized) &&
                words[std::max(index, neighbour)].rect.left - left.rect.right < WidestGapInText * word.rect.Height();
     };
-    if (expression.kind == ExpressionRow::Crescendo || expression.kind == ExpressionRow::TempoChange) {
+    if (IsChange(expression)) {
         while (first > 0 && belongs(first - 1, first))
             --first;
         while (end < int(words.size()) && belongs(end, end - 1))
             ++end;
+        end += LeadsToOtherChange(words, end);
     }
     Phrase phrase;
     std::for_each(words.begin() + first, words.begin() + end, [&](const SymbolResult& word) { phrase.Add(word); });
@@ -309,7 +333,7 @@ void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box, 
                                       : expression.kind == ExpressionRow::Tempo     ? StaffOfTempo(symbols, box)
                                                                                     : StaffOfWord(symbols, box);
     builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
-    if (expression.kind == ExpressionRow::Crescendo || expression.kind == ExpressionRow::TempoChange)
+    if (IsChange(expression))
         box.right = EndOfDashes(symbols.UnerasedImage(), box, staff->context.Space());
     switch (expression.kind) {
     case ExpressionRow::Dynamic:

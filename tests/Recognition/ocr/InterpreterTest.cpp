@@ -427,6 +427,17 @@ TEST_F(Interpreter, ExpressionsBecomeTheirElementsUnlessTheyWereFoundAsSymbols)
     EXPECT_THAT(score.verses, IsEmpty());
 }
 
+TEST_F(Interpreter, TwoChangesKeepTheWordThatJoinsThem)
+{
+    Print(120, "cresc. e rit. | | | | dim. e molto rit.");
+    Print(1320, "cresc. e legato");
+    const WordListing score = Interpret();
+    EXPECT_THAT(score.expressions,
+                testing::UnorderedElementsAre("1.1 crescendo 1 cresc. e", "1.1 accelerando 9", "1.2 crescendo 2 dim. e",
+                                              "1.2 accelerando 9 molto rit.", "2.1 crescendo 1"));
+    EXPECT_THAT(score.texts, ElementsAre("2.1 e legato"));
+}
+
 TEST_F(Interpreter, WordsFarApartAreNoMisreadDirection)
 {
     Print(120, "colla voce | | | rit.");
