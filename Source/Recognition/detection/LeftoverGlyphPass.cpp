@@ -47,7 +47,7 @@ constexpr RestRule RestRules[] = {
     {Code::QuarterRest, RestKind::Quarter, 1.5, 0.5},
     {Code::EighthRest, RestKind::Eighth, 1.5, 0.5},
     {Code::SixteenthRest, RestKind::Sixteenth, 2, 0.5},
-    {Code::ThirtySecondRest, RestKind::ThirtySecond, 2, 0},
+    {Code::ThirtySecondRest, RestKind::ThirtySecond, 2, 0.25}, // its knobs may touch the outer lines
     {Code::SixtyFourthRest, RestKind::SixtyFourth, 2, 0},
     {Code::HundredTwentyEighthRest, RestKind::HundredTwentyEighth, 2, 0},
 };

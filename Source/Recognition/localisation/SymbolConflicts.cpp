@@ -193,21 +193,10 @@ void DropRepeatsOnWholeNotes(CLocMgrSet& set)
 /// The dots of a repeat sign are not those of the note before it.
 void DropDotsOfRepeats(CLocMgrSet& set)
 {
-    for (int i = 0; i < set.barlines.GetCount(); ++i) {
-        const CLocMgrBarline::Record& barline = set.barlines.BarlineAt(i);
-        const auto style = BarlineStyle(barline.value);
-        if (barline.markerOnly || (style != BarlineStyle::EndRepeat && style != BarlineStyle::EndAndStartRepeat))
-            continue;
-        const StaffRange system = set.SystemOfStaff(barline.staff);
-        for (int index = system.first; index < system.end; ++index) {
-            const StaffRecord& staff = set.Staves()[index];
-            const int x = staff.First().x + barline.rect.left;
-            const StaffSegment lines = StaffLinesAt(staff, x);
-            for (CLocStem& stem : set.StaffData(index).stems)
-                RemoveOverlappedDots(stem,
-                                     {x - staff.space, lines.Top() + staff.space, x, lines.Bottom() - staff.space});
-        }
-    }
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (const CRect& dots : set.barlines.DotsBeforeRepeats(staff))
+            for (CLocStem& stem : set.StaffData(staff).stems)
+                RemoveOverlappedDots(stem, dots);
 }
 
 /// The stems of two flats above each other are as high as a barline.

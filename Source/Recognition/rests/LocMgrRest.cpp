@@ -15,6 +15,7 @@ namespace {
 
 // In spaces
 constexpr double DotsFrom = 0.3, DotsUpTo = 1.2; // behind the rest
+constexpr double FarthestDot = 2.2;              // of wide old print
 constexpr double SmallestDot = 0.2, LargestDot = 0.7;
 constexpr double NarrowestRest = 0.66; // heavy dots above each other are no wider
 constexpr int FarthestRest = 3;        // from the staff
@@ -142,7 +143,13 @@ int CLocMgrRest::CountDots(const TLocMgrData& rest) const
                      rect.bottom);
     if (const int dots = FindDotRow(staff, band, pixels(DotsUpTo), pixels(SmallestDot), pixels(LargestDot)).count)
         return dots;
-    return FindDotInWindow(set, staff.context, {rect.right, rect.top, 3 * s / 2, rect.Height()}).IsEmpty() ? 0 : 1;
+    // Far behind it there may also be the staccato of the next note, or those of a repeat.
+    const CRect window(rect.right, rect.top, rect.right + pixels(FarthestDot), rect.bottom);
+    const CRect dot = RectFromXYWH(FindDotInWindow(set, staff.context, RectToXYWH(window), nullptr, 0, true));
+    const std::vector<CRect> ofRepeats = set.barlines.DotsBeforeRepeats(rest.staff);
+    const bool isOther =
+        std::any_of(ofRepeats.begin(), ofRepeats.end(), [&](const CRect& dots) { return RectsOverlap(dots, dot); });
+    return dot.IsEmpty() || isOther || set.IsExplained(dot) ? 0 : 1;
 }
 
 void CLocMgrRest::EmitSymbol(int index, CScoreBuilder& builder, int cursor)

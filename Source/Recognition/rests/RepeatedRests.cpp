@@ -15,7 +15,7 @@ constexpr double LeastLikeness = 0.84;            // the ink that two rests shar
 constexpr double LeastLikenessOfOneSize = 0.7; // where the glyph is as large as the rest, and nothing else hangs on it
 constexpr double LeastRoughLikeness = 0.4;     // near the best place
 // In spaces
-constexpr double SmallestGlyph = 0.6, WidestGlyph = 1.8, HighestGlyph = 3.5;
+constexpr double SmallestGlyph = 0.6, WidestGlyph = 1.8, HighestGlyph = 4;
 constexpr double LowestModel = 1.2; // Scraps of rests, and dots that were taken for one, fit any black spot.
 
 /// A piece of the page, a byte for each pixel: rests are compared in many places.
@@ -140,18 +140,21 @@ RepeatedRest FindLikeModel(const CLocMgrSet& set, const CRect& glyph, const std:
     const StaffLocData* staff = set.NearestStaff(glyph);
     const int s = staff->context.Space(), y = glyph.Center().y;
     const StaffSegment lines = staff->context.LinesAt(glyph.Center().x);
-    CRect besideClef = glyph;
-    besideClef.Grow(s, 0);
     if (lines.lineCount != 5 || y < lines.Top() || y > lines.Bottom() ||
         std::max(glyph.Width(), glyph.Height()) < SmallestGlyph * s || glyph.Width() > WidestGlyph * s ||
-        glyph.Height() > HighestGlyph * s || set.clefs.HasIntersecting(besideClef))
+        glyph.Height() > HighestGlyph * s || set.clefs.Overlaps(RectToXYWH(glyph)))
         return {};
+    CRect around = glyph;
+    around.Grow(s, 0);
+    const bool isBesideClef = set.clefs.HasIntersecting(around); // whose parts look like those of rests
     const RestComparison comparison(set.UnerasedImage(), staff->context, lines);
     RepeatedRest best{staff->staffIndex, RestKind::None, {}};
     double most = 0;
     for (const Model& model : models) {
         const auto [likeness, place] = comparison.Compare(model, glyph);
-        if (likeness > most && likeness >= (HaveOneSize(place, glyph) ? LeastLikenessOfOneSize : LeastLikeness))
+        const bool haveOneSize = HaveOneSize(place, glyph);
+        const double least = haveOneSize && !isBesideClef ? LeastLikenessOfOneSize : LeastLikeness;
+        if (likeness > most && likeness >= least && (haveOneSize || !isBesideClef))
             most = likeness, best.kind = model.kind, best.rect = place;
     }
     return best;

@@ -150,6 +150,23 @@ bool CLocMgrBarline::ClosesSection(int staff) const
     return false;
 }
 
+std::vector<CRect> CLocMgrBarline::DotsBeforeRepeats(int staff) const
+{
+    std::vector<CRect> dots;
+    const StaffRecord& record = set.Staves()[staff];
+    for (int i = 0; i < GetCount(); ++i) {
+        const Record& barline = BarlineAt(i);
+        const auto style = BarlineStyle(barline.value);
+        if (barline.markerOnly || !set.SystemOfStaff(barline.staff).Contains(staff) ||
+            (style != BarlineStyle::EndRepeat && style != BarlineStyle::EndAndStartRepeat))
+            continue;
+        const int x = record.First().x + barline.rect.left;
+        const StaffSegment lines = StaffLinesAt(record, x);
+        dots.emplace_back(x - record.space, lines.Top() + record.space, x, lines.Bottom() - record.space);
+    }
+    return dots;
+}
+
 /// A line may end within a bar, which goes on in the next one. Then the last barline does not close the line, as notes
 /// stand behind it.
 void CLocMgrBarline::SplitUnclosedLines()

@@ -35,6 +35,7 @@ public:
     void RemoveBarlinesIn(int staff, const CRect& symbol);
     /// Whether the system of a staff ends like a piece or a section of one. What follows may have other signs.
     bool ClosesSection(int staff) const;
+    std::vector<CRect> DotsBeforeRepeats(int staff) const; ///< where they are on that staff
     void AddCandidate(const XYWHRect& stroke) { candidates.push_back(stroke); }
 
     /// Makes a system barline wherever candidates run through every staff of a system.

@@ -2,6 +2,7 @@
 #include "Recognition/ReadingOcr.h"
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Articulations.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/notes/SmallNotes.h"
 #include "Recognition/rests/MultiRestReader.h"
@@ -72,15 +73,39 @@ TEST_F(LooseGlyphs, LikeTheRestsOfTheirPageAreRestsToo)
     };
     for (const int x : {100, 200, 300})
         set.rests.AddRest(0, draw(x, 113, 12), RestKind::Quarter);
-    const CRect same = draw(500, 114, 12), other = draw(600, 113, 7);
+    const CRect same = draw(500, 114, 12), other = draw(600, 113, 7), beforeClef = draw(700, 113, 12);
+    set.clefs.Add(0, {735, 100, 780, 165}, ClefCode::Bass);
     page.Runs();
     std::vector<XYWHRect> glyphs;
-    for (const CRect& glyph : {same, other})
+    for (const CRect& glyph : {same, other, beforeClef})
         glyphs.push_back(RectToXYWH(glyph));
     FindRepeatedRests(set, glyphs);
-    ASSERT_EQ(set.rests.GetCount(), 4);
+    ASSERT_EQ(set.rests.GetCount(), 5);
     EXPECT_TRUE(MostlyOverlaps(set.rests.GetAt(3).rect, same));
+    EXPECT_TRUE(MostlyOverlaps(set.rests.GetAt(4).rect, beforeClef));
     EXPECT_EQ(glyphs.size(), 1u);
+}
+
+TEST_F(LooseGlyphs, TheDotOfARestMayStandFarBehindIt)
+{
+    const auto countDots = [&](int x, const std::vector<CPoint>& dots) {
+        page.Fill({x, 112, x + 18, 166});
+        for (const CPoint& dot : dots)
+            for (const CSize& part : {CSize(9, 5), CSize(7, 7), CSize(5, 9)})
+                page.Fill({CPoint(dot.x - part.cx / 2, dot.y - part.cy / 2), part});
+        page.Runs();
+        return set.rests.CountDots({0, {x, 112, x + 18, 166}, RestKind::Quarter});
+    };
+    EXPECT_EQ(countDots(100, {}), 0);
+    EXPECT_EQ(countDots(200, {{230, 130}}), 1);
+    EXPECT_EQ(countDots(300, {{352, 130}}), 1);
+    set.barlines.AddSorted(0, {470 - 50, 0, 0, 0}, false, BarlineStyle::EndRepeat);
+    EXPECT_EQ(countDots(400, {{457, 130}, {457, 150}}), 0) << "those of a repeat";
+    CLocStem note = CLocStem::At({560, 80, 563, 130});
+    note.marks = NoteMark::StaccatoBelow;
+    note.markRects[MarkIndex(NoteMark::StaccatoBelow)] = {547, 145, 556, 154};
+    set.StaffData(0).stems = {note};
+    EXPECT_EQ(countDots(500, {{551, 149}}), 0) << "the staccato of the next note";
 }
 
 TEST_F(LooseGlyphs, AThickBlockKeepsItsLineWhereTheStaffWasTracedLoosely)
