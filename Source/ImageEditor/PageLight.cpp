@@ -9,8 +9,8 @@ namespace vx {
 namespace {
 
 // The page is measured in square cells: wider than beams are thick, and much narrower than a shadow.
-constexpr int CellsInWidth = 80;
-constexpr int LeastCell = 8; // pixels
+constexpr int CellsInShorterSide = 80; // also of an open book, whose gutter is as narrow as that of one page
+constexpr int LeastCell = 8;           // pixels
 
 // Percent of the light of the page
 constexpr int Even = 90;    // nobody sees less as a shadow
@@ -76,7 +76,8 @@ void TakeShadowsFromPage(ToolkitImage& grey)
 {
     if (ImageType(grey) != PixelType::Grey)
         return;
-    const int width = ImageWidth(grey), height = ImageHeight(grey), cell = std::max(LeastCell, width / CellsInWidth);
+    const int width = ImageWidth(grey), height = ImageHeight(grey),
+              cell = std::max(LeastCell, std::min(width, height) / CellsInShorterSide);
     const int columns = (width + cell - 1) / cell, rows = (height + cell - 1) / cell;
     std::vector<uint8_t> levels;
     for (int row = 0; row < rows; ++row)

@@ -31,7 +31,7 @@ struct RecogPageRequest
     int spacing = 0;            ///< with PageOutcome::Coarse: enlarge the page and ask once more
     int skew = 0;               ///< with PageOutcome::Askew: turn the page by DeskewAngle(skew) and ask once more
     PageBend bend;              ///< with PageOutcome::Bent: Straighten the page and ask once more
-    bool tooManyStaves = false; ///< only the first MostStavesOnPage were read
+    bool tooManyStaves = false; ///< only the first ones were read
 };
 
 enum class PageOutcome

@@ -106,6 +106,7 @@ void CScoreBuilder::BeginPage(const PageImage& image, const PageFormat& format, 
 
 void CScoreBuilder::BuildSystems(const StaffTable& table)
 {
+    spine = table.spine;
     for (const StaffRange& rows : table.Systems())
         BuildSystem(table, rows);
     ComputeStaffDistances();

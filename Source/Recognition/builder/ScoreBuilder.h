@@ -110,12 +110,13 @@ public:
     void CopyCursor(int from, int to) { cursors[to] = cursors[from]; }
     // False, and the cursor stays, when there is no such staff.
     bool SetCursorToStaff(int cursor, int number);
-    bool SetCursorToStaffBelow(int cursor, int y) { return SetCursorToStaff(cursor, StaffBelow(y)); }
-    bool SetCursorToStaffAbove(int cursor, int y) { return SetCursorToStaff(cursor, StaffAbove(y)); }
+    bool SetCursorToStaffBelow(int cursor, CPoint place) { return SetCursorToStaff(cursor, StaffBelow(place)); }
+    bool SetCursorToStaffAbove(int cursor, CPoint place) { return SetCursorToStaff(cursor, StaffAbove(place)); }
 
     // Numbers of staves, without ossias
-    int StaffBelow(int y) const; ///< the first that begins below the row; -1 when there is none
-    int StaffAbove(int y) const;
+    int StaffBelow(CPoint place) const; ///< the first that begins below it; -1 when there is none
+    int StaffAbove(CPoint place) const;
+    bool IsOnPageOf(const RecogStaff& staff, CPoint place) const;
 
     // Its bars: ScoreBuilderBars.cpp
     /// Where a column of the page lies in the score.
@@ -279,6 +280,7 @@ private:
     int dpi = 1;
     int pageIndex = -1;
     std::vector<RecogSystem> staffLayout;
+    int spine = 0; ///< as the table of staves has it
     std::vector<CSystem*> systemFirstBars;
     std::map<const CSystem*, int> headers; ///< the width of the clefs and signatures that a bar begins with, in units
     std::vector<OssiaPassage> ossiaPassages;

@@ -56,24 +56,30 @@ bool CScoreBuilder::SetCursorToStaff(int cursor, int number)
     return false;
 }
 
-int CScoreBuilder::StaffBelow(int y) const
+int CScoreBuilder::StaffBelow(CPoint place) const
 {
     int found = -1;
     ForEachStaff([&](const RecogStaff& staff) {
-        if (found < 0 && !staff.isOssia && staff.rect.top > y)
+        if (found < 0 && !staff.isOssia && IsOnPageOf(staff, place) && staff.rect.top > place.y)
             found = staff.staffNumber;
     });
     return found;
 }
 
-int CScoreBuilder::StaffAbove(int y) const
+int CScoreBuilder::StaffAbove(CPoint place) const
 {
     int found = -1;
     ForEachStaff([&](const RecogStaff& staff) {
-        if (!staff.isOssia && staff.rect.bottom < y)
+        if (!staff.isOssia && IsOnPageOf(staff, place) && staff.rect.bottom < place.y)
             found = staff.staffNumber;
     });
     return found;
+}
+
+/// Two pages of an open book may lie side by side.
+bool CScoreBuilder::IsOnPageOf(const RecogStaff& staff, CPoint place) const
+{
+    return spine == 0 || (staff.rect.left > spine) == (place.x > spine);
 }
 
 } // namespace vx

@@ -12,6 +12,7 @@
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/notes/LooseTremolos.h"
 #include "Recognition/notes/StemStrokes.h"
+#include "Recognition/staves/StaffZones.h"
 
 #include <cmath>
 #include <set>
@@ -35,10 +36,16 @@ CRect RegionOf(const StaffGauge& staff)
     const int x = record.xStart;
     CRect region(x, staff.TopAt(x) - StaffHeightsAbove * staff.height, record.xEnd,
                  staff.BottomAt(x) + StaffHeightsBelow * staff.height);
-    if (staff.index > 0 && record.sideGroupFlags == 0)
-        region.top = (StaffGauge(staff.set, staff.index - 1).BottomAt(x) + staff.TopAt(x)) / 2;
-    if (staff.index + 1 < table.Count() && table[staff.index + 1].sideGroupFlags == 0)
-        region.bottom = (staff.BottomAt(x) + StaffGauge(staff.set, staff.index + 1).TopAt(x)) / 2;
+    const auto neighbour = [&](int direction) { // -1 without one
+        int i = staff.index + direction;
+        while (i >= 0 && i < table.Count() && StandBesideEachOther(record, table[i]))
+            i += direction;
+        return i < table.Count() ? i : -1;
+    };
+    if (const int above = neighbour(-1); above >= 0)
+        region.top = (StaffGauge(staff.set, above).BottomAt(x) + staff.TopAt(x)) / 2;
+    if (const int below = neighbour(+1); below >= 0)
+        region.bottom = (staff.BottomAt(x) + StaffGauge(staff.set, below).TopAt(x)) / 2;
     return staff.image.Clipped(region);
 }
 

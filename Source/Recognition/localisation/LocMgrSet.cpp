@@ -139,7 +139,7 @@ StaffLocData* CLocMgrSet::NearestStaff(const CRect& rect) const
         const StaffRecord& record = *staff->context.record;
         const StaffSegment& lines = record.First();
         int distance = std::abs((lines.Top() + lines.Bottom()) / 2 - rect.Center().y);
-        if (record.sideGroupFlags != 0) // another staff stands at the same height
+        if (staves.IsBeside(record, rect.Center().x))
             distance += std::max({0, record.xStart - rect.right, rect.left - record.xEnd});
         if (distance <= least)
             nearest = staff.get(), least = distance;
@@ -163,7 +163,7 @@ FixedList<StaffLocData*, 2> CLocMgrSet::NeighboursAt(int staff, int direction, i
     for (int i = staff + direction; i >= 0 && i < StaffCount(); i += direction) {
         const StaffRecord& other = staves[i];
         const bool passes = x >= other.xStart && x <= other.xEnd;
-        const bool isThere = (passes || !(other.ossiaStaff || other.sideGroupFlags)) &&
+        const bool isThere = (passes || !other.ossiaStaff) && !staves.IsBeside(other, x) &&
                              (StaffLinesAt(other, x).Top() - ownTop) * direction > 0;
         if (isThere)
             neighbours.Add(staffData[i].get());

@@ -63,7 +63,8 @@ std::pair<StaffLocData*, StaffLocData*> StavesAround(const CLocMgrSet& page, con
     StaffLocData *above = nullptr, *below = nullptr;
     for (const auto& staff : page.EachStaff()) {
         const StaffRecord& record = *staff->context.record;
-        if ((record.ossiaStaff || record.sideGroupFlags != 0) && (centre.x < record.xStart || centre.x > record.xEnd))
+        const bool isOutside = centre.x < record.xStart || centre.x > record.xEnd;
+        if ((record.ossiaStaff && isOutside) || page.Staves().IsBeside(record, centre.x))
             continue;
         const StaffSegment lines = staff->context.LinesAt(centre.x);
         if (lines.OuterTop() <= centre.y)
@@ -82,7 +83,8 @@ bool IsSung(const CLocMgrSet& page, const StaffLocData& staff)
         const CPoint centre = BoundsOfLine(line).Center();
         const int distance = centre.y - staff.context.LinesAt(centre.x).OuterBottom();
         if (distance <= 0 || distance > FarthestVerse * staff.context.Space() ||
-            centre.x < staff.context.record->xStart) // the name of an instrument
+            centre.x < staff.context.record->xStart || // the name of an instrument
+            page.Staves().IsBeside(*staff.context.record, centre.x))
             return false;
         const auto next = page.NeighboursAt(staff.staffIndex, 1, centre.x);
         return (next.IsEmpty() || centre.y < next[0]->context.LinesAt(centre.x).OuterTop()) && ReadsLikeVerse(line);

@@ -7,6 +7,7 @@
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
+#include "Recognition/page/RunLengthImage.h"
 
 #include <algorithm>
 #include <string>
@@ -40,12 +41,41 @@ bool IsRowOfBassButtons(const CLocMgrSet& set, const LineResult& line)
     return ReadsLikeBassButtons(line) && std::all_of(line.begin(), line.end(), standsBelowStaff);
 }
 
+/// The lines of both pages of an open book would be read as one.
+std::vector<uint8_t> WithoutOtherPage(const DibHeader& dib, int spine, bool right)
+{
+    const PageBitmapInfo page = PageBitmapInfo::OfDib(dib);
+    const auto* const start = reinterpret_cast<const uint8_t*>(&dib);
+    const ptrdiff_t bits = page.pixels - start;
+    std::vector<uint8_t> copy(start, page.pixels + page.height * page.stride);
+    for (int y = 0; y < page.height; ++y) {
+        uint8_t* const row = copy.data() + bits + y * page.stride;
+        std::fill(right ? row : row + spine / 8, right ? row + spine / 8 : row + page.stride, uint8_t(0xFF));
+    }
+    return copy;
+}
+
 } // namespace
 
 void CLocMgrSet::ReadText()
 {
-    if (options.text)
-        textEngine->RecognizePage(pageImages, staves, *progress);
+    if (!options.text)
+        return;
+    if (staves.spine == 0)
+        return textEngine->RecognizePage(pageImages, staves, *progress);
+    OcrResults pages;
+    for (const bool isRight : {false, true}) {
+        const StaffTable page = staves.PageOfBook(isRight);
+        if (page.Count() == 0)
+            continue;
+        const std::vector<uint8_t> bitmap = WithoutOtherPage(*pageImages.bitmap, staves.spine, isRight);
+        const OcrPageImages images{reinterpret_cast<const DibHeader*>(bitmap.data()), pageImages.grey,
+                                   pageImages.resolution};
+        textEngine->RecognizePage(images, page, *progress);
+        textEngine->CompleteLines(); // while its images are there
+        pages.AppendReading(textEngine->TakeResults());
+    }
+    textEngine->AddResults(std::move(pages));
 }
 
 const std::vector<LineResult>& CLocMgrSet::TextLines() const

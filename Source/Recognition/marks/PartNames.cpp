@@ -56,8 +56,10 @@ std::vector<PrintedName> FindNames(const CLocMgrSet& set, const StaffRange& syst
     for (int staff = system.first; staff < system.end; ++staff)
         start = std::min(start, set.StaffData(staff).context.record->xStart);
     const int topLine = top.record->First().Top(), room = int(RoomOfSeveralLines * s);
-    const CRect margin(0, std::max(0, topLine - room), start - int(RoomBesideStaff * s),
-                       std::min(set.UnerasedImage().Height(), bottom.record->First().Bottom() + room));
+    const CRect paper =
+        set.Staves().PaperOf(*top.record, CRect(0, 0, set.UnerasedImage().Width(), set.UnerasedImage().Height()));
+    const CRect margin(paper.left, std::max(0, topLine - room), start - int(RoomBesideStaff * s),
+                       std::min(paper.bottom, bottom.record->First().Bottom() + room));
     if (margin.IsEmpty())
         return {};
     CImage ink = GlyphImage(set.UnerasedImage(), margin);

@@ -54,7 +54,7 @@ bool HasColumnsOfPed(const Profile& ink, int height, int space)
 void CPedalSymbol::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
     // It stands below the hands that it sounds with, however near the next line is.
-    builder.SetCursorToStaffAbove(cursor, GetAt(index).rect.Center().y);
+    builder.SetCursorToStaffAbove(cursor, GetAt(index).rect.Center());
     const bool presses = networkCode == trevakin::SymbolCode::PedalDown;
     builder.AddPedal(cursor, GetAt(index).rect, presses ? CPedalChunk::Press : CPedalChunk::Release);
 }

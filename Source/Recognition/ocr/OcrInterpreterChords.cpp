@@ -204,7 +204,7 @@ bool COcrInterpreter::AreRehearsalLetters(const LineResult& words, const std::ve
 
 bool COcrInterpreter::InterpretChordSymbols(const Line& line)
 {
-    if (!builder.SetCursorToStaffBelow(OnLinesStaff, line.anchorY))
+    if (!builder.SetCursorToStaffBelow(OnLinesStaff, {BoundsOfLine(line.words).left, line.anchorY}))
         return false;
     if (!ReadsLikeChords(line.words)) {
         FindChordsAmongWords(line);

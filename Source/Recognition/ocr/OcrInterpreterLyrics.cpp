@@ -80,7 +80,7 @@ CString COcrInterpreter::CollectSungText(const std::vector<LineResult>& lines)
 /// Where print is tight, the letters reach up to the staff, and beyond its lower end when that slopes.
 bool COcrInterpreter::SetCursorToStaffAbove(int cursor, const Line& line)
 {
-    return line.anchorY >= 0 && builder.SetCursorToStaffAbove(cursor, BoundsOfLine(line.words).Center().y);
+    return line.anchorY >= 0 && builder.SetCursorToStaffAbove(cursor, BoundsOfLine(line.words).Center());
 }
 
 void COcrInterpreter::FindVerseRows(const std::vector<Line>& lines)
@@ -336,7 +336,7 @@ bool COcrInterpreter::StandsAboveNextStaff(const Line& line)
 
 bool COcrInterpreter::IsNearerToStaffBelow(const Line& line, int gapAbove)
 {
-    return builder.SetCursorToStaffBelow(OnMarksStaff, line.anchorY) &&
+    return builder.SetCursorToStaffBelow(OnMarksStaff, {BoundsOfLine(line.words).left, line.anchorY}) &&
            builder.CursorStaff(OnMarksStaff).rect.top - BoundsOfLine(line.words).bottom < gapAbove;
 }
 

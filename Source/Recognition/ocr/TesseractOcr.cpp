@@ -79,6 +79,8 @@ void CTesseractOcr::CollectTextRegions(CSize page, const StaffTable& table)
     }
     const StaffRecord& last = table.staves.back();
     regions.push_back({0, std::max(last.First().Bottom(), last.Last().Bottom()), page.cx, page.cy});
+    for (CRect& region : regions)
+        region.IntersectWith(table.PaperOf(last, {0, 0, page.cx, page.cy}));
 }
 
 void CTesseractOcr::ReadBlockLines(const OcrPageImages& page, const CRect& rect, const CProgressInterface* progress)

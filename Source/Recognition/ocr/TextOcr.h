@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 
 namespace vx {
 
@@ -39,6 +40,8 @@ public:
     std::vector<LineResult>& LineResults() { return Results().lines; }
     std::vector<LineInfo>& LineInfos() { return Results().lineInfos; }
     void ClearResults() { Results() = {}; }
+    OcrResults TakeResults() { return std::exchange(Results(), {}); }
+    void AddResults(OcrResults others) { Results().AppendReading(std::move(others)); }
     virtual std::string Dump(); ///< for whoever looks for a fault
     const std::vector<NoteOnChord>& NotesOnChords() { return Results().notesOnChords; }
     virtual void CompleteLines() {} ///< with what another engine makes of doubtful words

@@ -51,9 +51,10 @@ std::vector<CRect> CollectTextRegions(const CRect& page, const StaffTable& table
                              std::max(upper.Last().x, lower.Last().x), lower.First().Top());
     }
     regions.emplace_back(0, std::max(last.First().Bottom(), last.Last().Bottom()), page.right, page.bottom);
+    const CRect paper = table.PaperOf(first, page);
     std::vector<CRect> onPage; // between staves that stand side by side there is none
     for (CRect region : regions)
-        if (!region.IsEmpty() && region.IntersectWith(page))
+        if (!region.IsEmpty() && region.IntersectWith(paper))
             onPage.push_back(region);
     return onPage;
 }

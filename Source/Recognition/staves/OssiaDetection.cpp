@@ -94,7 +94,7 @@ std::vector<int> RecognizeOssias(const CRunLengthImage& image, StaffTable& stave
 {
     std::vector<int> rows;
     for (int staff = 0; staff < staves.Count(); ++staff)
-        for (int bar = 0, searchedTo = 0; staves.Count() < MostStavesOnPage; ++bar) {
+        for (int bar = 0, searchedTo = 0; staves.Count() < staves.Capacity(); ++bar) {
             const std::optional<SearchZones> zones =
                 BarZones(image, staves, staff, barlines.onStaves[staff], bar, searchedTo);
             if (!zones)

@@ -15,6 +15,7 @@ constexpr int UsualSpacing = 20;        // pixels, for a page that gives no othe
 constexpr int LongestWayToBeam = 2;     // spaces; a staff of one line stands farther from its neighbours
 constexpr int LeastStaffUnderBeams = 3; // it is at least this part of the page's width
 constexpr int ContentEdge = 5;          // pixels; a single line nearer to the edge is a frame or a shadow
+constexpr int LeastStavesOfBookPage = 2;
 
 bool Within(int a, int b, int tolerance) { return std::abs(a - b) <= tolerance; }
 bool Nearer(int a, int b, int limit) { return std::abs(a - b) < limit; }
@@ -545,6 +546,26 @@ bool CStaffDetector::IsSmallExtraStaff(const std::vector<DetectedLine>& staff) c
            (int(staff.size()) < FullStaffLines || 8 * spacing < 7 * metrics.spacing);
 }
 
+/// Where an open book lies on the page, the column between its two pages: all staves end before it or begin behind it,
+/// several on each side. 0 for any other page.
+int CStaffDetector::FindSpine() const
+{
+    if (image.Width() <= image.Height())
+        return 0;
+    const int middle = image.Width() / 2;
+    CRect left, right;
+    int onLeft = 0, onRight = 0;
+    for (const DetectedStaff& staff : staves) {
+        const bool isLeft = staff.bounds.Center().x < middle;
+        (isLeft ? left : right).UnionWith(staff.bounds);
+        ++(isLeft ? onLeft : onRight);
+    }
+    const bool areApart = left.right < right.left;
+    return onLeft >= LeastStavesOfBookPage && onRight >= LeastStavesOfBookPage && areApart
+               ? (left.right + right.left) / 2
+               : 0;
+}
+
 /// Brings the staves into reading order, and marks those of systems that stand side by side.
 void CStaffDetector::GroupStaves()
 {
@@ -556,6 +577,14 @@ void CStaffDetector::GroupStaves()
     for (DetectedStaff& staff : staves)
         for (const DetectedStaff& other : staves)
             staff.rank += other.bounds.bottom < staff.bounds.top;
+    if (spine = FindSpine(); spine > 0) {
+        for (DetectedStaff& staff : staves) {
+            staff.group = staff.bounds.left > spine;
+            staff.flags = staff.group == 0 ? SideGroup::LeftPart : SideGroup::RightPart;
+        }
+        sortStaves();
+        return;
+    }
     sortStaves();
 
     struct Group
@@ -662,9 +691,10 @@ void CStaffDetector::TrimEnds(DetectedStaff& staff)
 void CStaffDetector::FillStaffTable(StaffTable& table) const
 {
     table = {};
-    table.overflowed = int(staves.size()) > MostStavesOnPage;
+    table.spine = spine;
+    table.overflowed = int(staves.size()) > table.Capacity();
     for (const DetectedStaff& staff : staves)
-        if (table.Count() < MostStavesOnPage)
+        if (table.Count() < table.Capacity())
             table.staves.push_back(FillStaffRecord(staff));
 }
 

@@ -104,6 +104,7 @@ private:
     bool IsContradicted(const DetectedStaff& staff, const std::vector<BareSpot>& spots) const;
     bool IsPartOfStaff(const DetectedStaff& staff) const;
     bool IsSmallExtraStaff(const std::vector<DetectedLine>& staff) const;
+    int FindSpine() const;
     void GroupStaves();
     void MeasurePageSpacing();
     void DropSingleLineStaves();
@@ -128,6 +129,7 @@ private:
     std::list<DetectedLine> tracedLines;
     std::list<DetectedStaff> staves;
     int pageSpacing = 0;
+    int spine = 0; ///< of an open book
 
     Profile candidateRows, runColumns, pieceRows; ///< scratch
 };

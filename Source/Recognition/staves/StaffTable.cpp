@@ -1,5 +1,6 @@
 #include "Recognition/staves/StaffTable.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace vx {
@@ -13,6 +14,28 @@ std::vector<StaffRange> StaffTable::Systems() const
             first = last + 1;
         }
     return systems;
+}
+
+bool StaffTable::IsBeside(const StaffRecord& staff, int x) const
+{
+    if (spine > 0)
+        return (staff.xStart > spine) != (x > spine);
+    return staff.sideGroupFlags != 0 && (x < staff.xStart || x > staff.xEnd);
+}
+
+StaffTable StaffTable::PageOfBook(bool right) const
+{
+    StaffTable page = *this;
+    const auto isOnOther = [&](const StaffRecord& staff) { return (staff.xStart > spine) != right; };
+    page.staves.erase(std::remove_if(page.staves.begin(), page.staves.end(), isOnOther), page.staves.end());
+    return page;
+}
+
+CRect StaffTable::PaperOf(const StaffRecord& staff, CRect image) const
+{
+    if (spine > 0)
+        (staff.xStart > spine ? image.left : image.right) = spine;
+    return image;
 }
 
 StaffSegment StaffLinesAt(const StaffRecord& staff, int x)

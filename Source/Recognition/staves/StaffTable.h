@@ -96,11 +96,13 @@ struct StaffRange
     bool Contains(int staff) const { return first <= staff && staff < end; }
 };
 
-/// The staves in reading order: from the top down, and the whole left part of a split system before its right part.
+/// The staves in reading order: from the top down, and the whole left part of a split system before its right part. So
+/// do the pages of an open book follow each other.
 struct StaffTable
 {
-    std::vector<StaffRecord> staves; ///< at most MostStavesOnPage
+    std::vector<StaffRecord> staves; ///< at most as many as its Capacity
     int pageSkew = 0;                ///< the columns in which the lines drop by a pixel; negative: rise; 0: level
+    int spine = 0;                   ///< where an open book lies there, the column between its pages; else 0
     bool overflowed = false;         ///< the page has more staves than the table takes
 
     int Count() const { return int(staves.size()); }
@@ -108,6 +110,14 @@ struct StaffTable
     const StaffRecord& operator[](int index) const { return staves[index]; }
 
     std::vector<StaffRange> Systems() const;
+
+    /// Whether a column is beside the staff, where another one may stand at the same height.
+    bool IsBeside(const StaffRecord& staff, int x) const;
+
+    // Of an open book
+    int Capacity() const { return spine > 0 ? 2 * MostStavesOnPage : MostStavesOnPage; }
+    StaffTable PageOfBook(bool right) const;                    ///< with the staves of that page only
+    CRect PaperOf(const StaffRecord& staff, CRect image) const; ///< without the other page
 };
 
 /// The lines of a staff at a column; beyond its ends, those at the end.

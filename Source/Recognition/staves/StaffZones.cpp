@@ -33,14 +33,17 @@ SearchZones ZonesBetween(const CRunLengthImage& image, const StaffTable& table, 
 
 } // namespace
 
+bool StandBesideEachOther(const StaffRecord& a, const StaffRecord& b)
+{
+    return a.sideGroupFlags && b.sideGroupFlags && (b.xEnd <= a.xStart || b.xStart >= a.xEnd);
+}
+
 const StaffRecord* NeighbourStaff(const StaffTable& table, int staff, int direction)
 {
     const StaffRecord& own = table[staff];
     for (int i = staff + direction; i >= 0 && i < table.Count(); i += direction) {
         const StaffRecord& other = table[i];
-        const bool standsBeside =
-            own.sideGroupFlags && other.sideGroupFlags && (other.xEnd <= own.xStart || other.xStart >= own.xEnd);
-        if (!other.ossiaStaff && !standsBeside)
+        if (!other.ossiaStaff && !StandBesideEachOther(own, other))
             return &other;
     }
     return nullptr;

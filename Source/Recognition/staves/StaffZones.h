@@ -17,6 +17,9 @@ struct SearchZones
     Rect16 below;
 };
 
+/// Whether they are of two parts of a page that stand side by side.
+bool StandBesideEachOther(const StaffRecord& a, const StaffRecord& b);
+
 /// The nearest staff above or below that is no ossia and does not stand beside this one; null when there is none.
 const StaffRecord* NeighbourStaff(const StaffTable& table, int staff, int direction);
 

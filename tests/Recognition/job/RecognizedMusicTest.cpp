@@ -1,6 +1,8 @@
 // What only shows in the finished score of a page.
 
 #include "Framework/GuiTest.h"
+#include "ImageEditor/BitRow.h"
+#include "ImageEditor/ImageFiles.h"
 #include "Recognition/RecognizedScore.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
@@ -22,6 +24,8 @@
 #include "Score/Measure.h"
 #include "Score/ShortScore.h"
 #include "WordListing.h"
+
+#include <QTemporaryDir>
 
 #include <map>
 #include <set>
@@ -173,6 +177,28 @@ TEST_F(RecognizedMusic, StrokesAcrossStemsAreTremolosInSmallPrintToo)
                     strokes.push_back(stem->GetArticulations().tremoloStrokes);
         EXPECT_THAT(strokes, ElementsAre(2, 1, 3, 2, 2, 1, 2, 3, 3, 1, 1, 1, 1, 0, 0, 2, 2, 3, 0, 0, 0, 0));
     }
+}
+
+TEST_F(RecognizedMusic, ThePagesOfAnOpenBookFollowEachOther)
+{
+    const CRecogItem page = TestPageFile("songbook");
+    const int width = 2480, height = 1100, lower = 90; // the right page lies a little lower
+    ToolkitImage paper, book;
+    ASSERT_EQ(OpenImageFilePage(page.path, 0, paper), 0);
+    ASSERT_EQ(CreateImage(book, height + lower, 2 * width, PixelType::Bilevel), ImageOk);
+    SetImageResolutionFromFile(book, 300, 300);
+    for (int y = 0; y < height; ++y) {
+        AddBits(ImageRow(book, y), 0, ImageRow(paper, y), 0, width, false);
+        AddBits(ImageRow(book, y + lower), width, ImageRow(paper, y), 0, width, false);
+    }
+    const QTemporaryDir folder;
+    const CRecogItem both{folder.filePath(QStringLiteral("book.tif"))};
+    ASSERT_EQ(WriteTiffImage(both.path, book, TiffGroup4, false), ImageOk);
+
+    const RecognizedScore expected({{{"", {page, page}}}}), found({{{"", {both}}}});
+    EXPECT_EQ(ListShortScore(found.Part(), 0), ListShortScore(expected.Part(), 0));
+    EXPECT_EQ(WordListing::Of(found.score).verses, WordListing::Of(expected.score).verses);
+    EXPECT_EQ(WordListing::Of(found.score).chords, WordListing::Of(expected.score).chords);
 }
 
 TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
