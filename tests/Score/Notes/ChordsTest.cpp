@@ -120,7 +120,8 @@ TEST_F(ChordsTest, VoicesShiftOnlyWhereTheyCollide)
     CStemChunk& held = Chord({0, 2, 12}, Eighth, {4});
     const CStemChunk& quick = Chord({0, 2, 12}, duration::Sixteenth, {4}, Down);
     held.ChangeDots(edit, 1, false);
-    EXPECT_EQ(std::pair(held.GetShift(), quick.GetShift()), std::pair(0, 0)) << "one head for a held note and a quick one";
+    EXPECT_EQ(std::pair(held.GetShift(), quick.GetShift()), std::pair(0, 0))
+        << "one head for a held note and a quick one";
 
     Chord({0, 1, 0}, Quarter, {4});
     EXPECT_EQ(Rest({0, 1, 0}, Quarter).GetShift(), 5);
