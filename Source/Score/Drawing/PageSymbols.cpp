@@ -26,6 +26,7 @@ namespace {
 constexpr int BracketStroke = 274;
 constexpr int BracketEndSize = 914; // the staff space that its hooks are made for
 constexpr int PageNumberSize = 1000;
+constexpr int UnprintableEdge = 1800; // 5 mm, which most printers leave white
 constexpr int BraceWidth = 1000;
 constexpr int BraceGap = 180; // to the staves or to a bracket
 
@@ -242,7 +243,9 @@ void DrawPageNumber(ScoreDrawContext& context, bool atTop, PageSide side, int nu
     context.SetFontScale(context.GetDC(), unit, unit, context.GetScale());
 
     const CRect content = ContentRect(context, *page);
-    const int baseline = atTop ? content.top : content.bottom;
+    // It stands outside the margins, where they have room, because the music may fill all that lies between them.
+    const int lowest = context.ToDevice(page->bottom - UnprintableEdge);
+    const int baseline = atTop ? content.top : std::max(content.bottom, std::min(content.bottom + unit, lowest));
     const CString text(QString::number(number));
     if (side == PageSide::Left)
         context.PutTextLeft(content.left, baseline, ScoreFont::PageNumbers, text);
