@@ -19,6 +19,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/NoteSymbols.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/RestPlacement.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/Notes/AllMarks.h"
@@ -1817,6 +1818,15 @@ TEST_F(InsertToolTest, TheDeleteToolTakesOnlyWhatIsChosen)
     replies = {Press(QDialogButtonBox::Cancel)};
     Erase({PaletteBarline}, PointOf(BarlineAfter(2)));
     EXPECT_TRUE(replies.empty() && Stored() == before);
+}
+
+TEST_F(InsertToolTest, TheDotsOfARepeatGetTheirRoom)
+{
+    InsertRest(Edit(), InsertVerticalEvent(Edit(), Measure(0, 1), MeasureWidth - 2000), 0, duration::Sixteenth);
+    ShowScore();
+    Put({PaletteRightRepeat}, PointOf(BarlineAfter(1)));
+    ASSERT_EQ(BarlineAfter(1).GetKind(), CBarlineChunk::EndRepeat);
+    EXPECT_FALSE(CoversRepeatDots(*Bars().GetSystem(1)));
 }
 
 /// Wherever the barline stands, and without a question about the end of its line.

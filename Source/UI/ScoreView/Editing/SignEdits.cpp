@@ -16,6 +16,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/DiagramRoom.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
@@ -23,6 +24,7 @@
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -93,6 +95,20 @@ CMeasureSimplePosChunk& InsertSign(CEditTransaction& transaction, const SimpleSy
 CBarlineChunk::Kind BarlineKindOf(CommandId command)
 {
     return static_cast<CBarlineChunk::Kind>(CBarlineChunk::Single + command - PaletteBarline);
+}
+
+/// It stands twice there: what ends the one line and the repeat that opens the next come and go by themselves.
+void ChangeBarlineAtLineBreak(CEditTransaction& transaction, CBarlineChunk& barline, CBarlineChunk::Kind kind,
+                              bool endsLine)
+{
+    BarlineSigns signs(barline);
+    const bool opensRepeat = kind == CBarlineChunk::StartRepeat || kind == CBarlineChunk::EndAndStartRepeat;
+    const bool clearsStart = kind == CBarlineChunk::Single && !endsLine;
+    if (opensRepeat || clearsStart)
+        signs.StartRepeat(opensRepeat);
+    if (kind != CBarlineChunk::StartRepeat && !clearsStart)
+        signs.ChangeEnd(kind);
+    signs.WriteTo(transaction, barline);
 }
 
 } // namespace
@@ -174,25 +190,21 @@ void SignEdits::InsertClef(int32_t x, CommandId command, CClefChunk* clicked)
 
 // Barlines
 
-/// At a line break it stands twice: what ends the one line and the repeat that opens the next come and go by
-/// themselves.
 void SignEdits::ChangeBarline(CBarlineChunk& barline, CommandId command, bool endsLine)
 {
     const EditLevel step(transaction, undo::ChangeBarline);
     const CBarlineChunk::Kind kind = BarlineKindOf(command);
     const CSystem* next = barline.GetFollowingBar();
-    if (barline.GetPrecedingBar() == nullptr || next == nullptr || !next->OpensLine()) {
+    CSystem* const previous = barline.GetPrecedingBar();
+    if (previous == nullptr || next == nullptr || !next->OpensLine()) {
         barline.SetParamWithUndo(transaction, CBarlineChunk::KindParam, kind);
-        return;
     }
-    BarlineSigns signs(barline);
-    const bool opensRepeat = kind == CBarlineChunk::StartRepeat || kind == CBarlineChunk::EndAndStartRepeat;
-    const bool clearsStart = kind == CBarlineChunk::Single && !endsLine;
-    if (opensRepeat || clearsStart)
-        signs.StartRepeat(opensRepeat);
-    if (kind != CBarlineChunk::StartRepeat && !clearsStart)
-        signs.ChangeEnd(kind);
-    signs.WriteTo(transaction, barline);
+    else {
+        ChangeBarlineAtLineBreak(transaction, barline, kind, endsLine);
+    }
+    SystemLine* const line = previous == nullptr ? nullptr : previous->GetPart().FindSystemLineOfBar(*previous);
+    if (line != nullptr && !line->GetPart().pageSetup.FollowsScan())
+        KeepRepeatDotsFree(transaction, *line);
 }
 
 void SignEdits::InsertBarline(int32_t x, CommandId command)
