@@ -13460,6 +13460,10 @@ Jetzt speichern?</translation>
         <source>The jukebox plays scores, MIDI and MusicXML files, but not %1.</source>
         <translation>Die Jukebox spielt Partituren, MIDI- und MusicXML-Dateien, aber nicht %1.</translation>
     </message>
+    <message>
+        <source>Some notes are out of the strings&apos; reach, and sound in another octave: undo, tune the strings, and transpose then</source>
+        <translation>Einige Noten liegen außerhalb der Saiten und klingen in einer anderen Oktave: erst rückgängig machen und umstimmen, dann transponieren</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

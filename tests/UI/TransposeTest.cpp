@@ -1,3 +1,4 @@
+#include "Framework/Controls/StatusBarMac.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiTrack.h"
@@ -538,6 +539,8 @@ TEST_F(TransposeTest, ATablatureMovesAsItsNeighbourDoesAndSlursStayOnTheirString
         Run(commands::Transpose);
     }
     EXPECT_EQ(keys(), (std::vector<int>{46, 48, 46, 46, 51, 40})) << "what is too low comes an octave higher";
+    const QString message = app->GetFrame()->GetCurrentFrame()->GetStatusBar()->GetMessage();
+    EXPECT_TRUE(message.contains(QStringLiteral("tune the strings"))) << message.toStdString();
 }
 
 TEST_F(TransposeTest, TheSelectionAndArpeggiosStayWithTheirNotes)

@@ -101,17 +101,17 @@ uint8_t MoveSuggestion(const CNoteChunk& note, int newAlteration)
                                    : CNoteChunk::AccidentalOf(suggested) | CNoteChunk::InParentheses;
 }
 
-/// What is too low or too high for the strings takes the nearest octave that they have. Returns false when no string is
-/// free for it.
-bool MoveFret(CEditTransaction& transaction, CNoteBaseChunk& fret, int key)
+/// What is too low or too high for the strings takes the nearest octave that they have. Returns how many octaves higher
+/// that is, and nothing when no string is free for it.
+std::optional<int> MoveFret(CEditTransaction& transaction, CNoteBaseChunk& fret, int key)
 {
     for (const int octaves : {0, 1, -1, 2, -2}) {
         const int wanted = key + octaves * SemitonesInOctave;
         fret.SetMidiKeyWithUndo(transaction, wanted);
         if (fret.GetMidiKey() == wanted)
-            return true;
+            return octaves;
     }
-    return false;
+    return std::nullopt;
 }
 
 /// Among several voices the side of a slur tells whose it is.
@@ -333,7 +333,9 @@ void TransposeJob::ChangeOtherChunks(CMeasure& measure)
         for (CNoteBaseChunk* fret : isTablature ? event->CollectNotes() : std::vector<CNoteBaseChunk*>()) {
             if (interval.semitones == 0 || !CoversVoice(fret->GetVoice()))
                 continue;
-            failed = !MoveFret(transaction, *fret, fret->GetMidiKey() + interval.semitones) || failed;
+            const std::optional<int> octaves = MoveFret(transaction, *fret, fret->GetMidiKey() + interval.semitones);
+            failed |= !octaves;
+            leavesOctave |= octaves.value_or(0) != 0;
         }
         for (CDurationChunk* chunk : event->CollectVoices()) {
             if (auto* rest = dynamic_cast<CRestChunk*>(chunk); rest != nullptr && options.moveRests && !isTablature)

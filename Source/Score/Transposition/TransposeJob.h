@@ -66,7 +66,8 @@ public:
     std::vector<std::function<void()>> GetStages();
     void RunBeforeLayout(); ///< All at once, in a score that is still to be laid out.
 
-    bool HasFailed() const { return failed; } ///< Some notes were too high or too low, and have stayed.
+    bool HasFailed() const { return failed; }          ///< Some notes were too high or too low, and have stayed.
+    bool LeavesOctave() const { return leavesOctave; } ///< Some sound in another one, where strings can't reach theirs.
     const std::vector<CGuitarChordChunk*>& GetRenamedChords() const { return renamedChords; } ///< They need diagrams.
 
 private:
@@ -130,6 +131,7 @@ private:
     std::vector<CGuitarChordChunk*> renamedChords;
     std::optional<PageRefill> pages; ///< from the first stage on
     bool failed = false;
+    bool leavesOctave = false;
 };
 
 } // namespace vx

@@ -241,6 +241,10 @@ void Transpose(ScoreContext& context)
     context.RefreshIfChanged();
     if (job.HasFailed())
         MessageBoxById(TranspositionFailed);
+    else if (job.LeavesOctave())
+        context.GetView().ShowMessage(
+            QObject::tr("Some notes are out of the strings' reach, and sound in another octave: "
+                        "undo, tune the strings, and transpose then"));
 }
 
 void GoTo(ScoreContext& context)
