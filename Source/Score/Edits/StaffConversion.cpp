@@ -77,6 +77,7 @@ public:
                 }
             }
             chord.event->RelayoutTablature(transaction);
+            KeepStrings(chord);
             Finish(stem, chord);
         }
         JoinBeams();
@@ -117,6 +118,8 @@ private:
         int32_t id;
         int32_t tiedTo; ///< the id of the note that it led to, or 0
         bool tieIsBelow;
+        int string;     ///< -1 when it had none
+        int openString; ///< the key of that
     };
     struct WrittenNote
     {
@@ -148,9 +151,12 @@ private:
                        {}};
         for (const CNoteBaseChunk* note = stem.GetFirstNote(); note != nullptr; note = stem.GetNextNote(note)) {
             const CNoteBaseChunk* tied = note->GetNextTiedNote();
+            const auto* fret = dynamic_cast<const CTabulatureNoteChunk*>(note);
+            const int string = fret == nullptr ? -1 : fret->GetString();
             chord.sounds.push_back({note->GetMidiKey(), note->GetStoredVelocity(), note->GetId(),
                                     tied == nullptr ? 0 : tied->GetId(),
-                                    tied != nullptr && note->GetOutgoingTie()->IsBelow()});
+                                    tied != nullptr && note->GetOutgoingTie()->IsBelow(), string,
+                                    string < 0 ? 0 : stem.GetMeasure()->GetTabStringPitch(string)});
         }
         chords.push_back(std::move(chord));
     }
@@ -165,6 +171,19 @@ private:
             }
         }
         return nullptr;
+    }
+
+    /// A player has chosen them for his hand, and those that are tuned as before are as good as they were.
+    void KeepStrings(const Chord& chord)
+    {
+        const CMeasure& measure = *chord.event->GetMeasure();
+        for (const Sound& sound : chord.sounds) {
+            const auto found = written.find(sound.id);
+            CNoteBaseChunk* note = found == written.end() ? nullptr : found->second.Find();
+            if (note != nullptr && sound.string >= 0 && note->GetMidiKey() == sound.key &&
+                measure.GetTabStringPitch(sound.string) == sound.openString)
+                static_cast<CTabulatureNoteChunk*>(note)->MoveToString(transaction, sound.string);
+        }
     }
 
     void Finish(CDurationChunk& stem, const Chord& chord)

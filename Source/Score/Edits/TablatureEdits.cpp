@@ -246,22 +246,27 @@ bool CTabulatureNoteChunk::DeleteItemWithUndo(CEditTransaction& transaction, con
                                              : DeleteWithUndo(transaction);
 }
 
-void CTabulatureNoteChunk::DragTo(const PaintItem& handle, int32_t, int32_t height, CEditTransaction& transaction)
+bool CTabulatureNoteChunk::MoveToString(CEditTransaction& transaction, int target)
 {
     const CMeasure& measure = *GetMeasure();
-    const int stepsUp = StepOf(height / HeightOfStep) - StepOf(GetPosition());
-    const int target = string + std::clamp(stepsUp / 2, -1, 1);
-    if (handle.kind != StringHandle || target == string || target < 0 || target >= measure.GetLineCount())
-        return;
-
+    if (target == string || target < 0 || target >= measure.GetLineCount())
+        return false;
     TabNote* other = GetStem()->FindNoteOnString(target);
     const int ownFret = GetMidiKey() - measure.GetTabStringPitch(target);
     const int otherFret = other != nullptr ? other->GetMidiKey() - measure.GetTabStringPitch(string) : 0;
     if (!IsFret(ownFret) || !IsFret(otherFret))
-        return;
+        return false;
     if (other != nullptr)
         other->PlaceWithUndo(transaction, string, otherFret);
     PlaceWithUndo(transaction, target, ownFret);
+    return true;
+}
+
+void CTabulatureNoteChunk::DragTo(const PaintItem& handle, int32_t, int32_t height, CEditTransaction& transaction)
+{
+    const int stepsUp = StepOf(height / HeightOfStep) - StepOf(GetPosition());
+    if (handle.kind == StringHandle)
+        MoveToString(transaction, string + std::clamp(stepsUp / 2, -1, 1));
 }
 
 } // namespace vx

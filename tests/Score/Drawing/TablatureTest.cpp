@@ -108,6 +108,17 @@ TEST_F(TablatureTest, FourStringsAreThoseOfABassOrAUkulele)
     EXPECT_EQ(Staff(1).GetVoiceProgram(0), NylonGuitar);
 }
 
+TEST_F(TablatureTest, ChosenStringsStayWhileAnotherOneIsTunedAnew)
+{
+    constexpr uint8_t DroppedD = 38;
+    MakeTablature();
+    const int key = Note(0, 3).GetMidiKey(), chosen = Note(0, 3).GetString() - 1;
+    ASSERT_TRUE(Note(0, 3).MoveToString(edit, chosen));
+    Staff(1).ConvertToTablatureWithUndo(edit, 6, {64, 59, 55, 50, 45, DroppedD}, true);
+    EXPECT_EQ(Measure(1, 0).GetTabStringPitch(0), DroppedD);
+    EXPECT_EQ(std::pair(Note(0, 3).GetMidiKey(), Note(0, 3).GetString()), std::pair(key, chosen));
+}
+
 TEST_F(TablatureTest, AStaffKeepsItsSoundThereAndBack)
 {
     const auto soundsAlike = [&] { EXPECT_EQ(KeysOf(1), KeysOf(0)); };

@@ -57,7 +57,10 @@ public:
     bool DeleteWithUndo(CEditTransaction& transaction) override; ///< The stem stays, even without notes.
     /// The last note takes its stem along, and the last stem its event.
     bool DeleteItemWithUndo(CEditTransaction& transaction, const HitItem& item) override;
-    /// To the next string, with the fret that keeps its sound. A note that is there gets the string that it leaves.
+    /// With the fret that keeps its sound. A note of its chord that is there gets the string that it leaves. Returns
+    /// false when it stays, because one of them would have no fret.
+    bool MoveToString(CEditTransaction& transaction, int target);
+    /// To the next string.
     void DragTo(const PaintItem& handle, int32_t x, int32_t height, CEditTransaction& transaction) override;
 
     // On the page: Drawing/TablatureDrawing.cpp
