@@ -16,7 +16,7 @@ namespace {
 
 constexpr int BandInStaves = 2;                         // its height, where no other staff of the system limits it
 constexpr int SpacesOfText = 5, SpacesAroundText = 2;   // before the first dash, and above and below it
-constexpr int WidestHeader = 8;                         // spaces, of a clef and a key
+constexpr int RoomOfClef = 3;                           // spaces, over which the number of the bar stands
 constexpr int ShortestLine = 3;                         // spaces, of dashes that have run into each other
 constexpr double LowestEight = 0.9, HighestEight = 2.6; // spaces
 
@@ -92,6 +92,14 @@ std::vector<Chain> GroupDashes(const std::vector<CRect>& components, const CRect
     return chains;
 }
 
+/// A slur is bent.
+bool IsStraight(const Chain& pieces)
+{
+    const auto rowOf = [](const CRect& piece) { return piece.top + piece.bottom; };
+    const CRect& middle = pieces[pieces.size() / 2];
+    return std::abs(rowOf(middle) - (rowOf(pieces.front()) + rowOf(pieces.back())) / 2) <= middle.Height();
+}
+
 /// In a coarse or heavy scan the gaps are closed, and the dashes are one thin line. Its pieces make a chain like any
 /// other; none for what is no such line, as the bracket of an ending, which begins with a hook.
 Chain PiecesOfLine(const CRunLengthImage& image, const CRect& box, int space)
@@ -105,11 +113,11 @@ Chain PiecesOfLine(const CRunLengthImage& image, const CRect& box, int space)
                    (box.top + ink.first <= pieces.back().bottom && box.top + ink.end >= pieces.back().top);
         };
         const auto line = std::find_if(rows.begin(), rows.end(), goesOn);
-        if (line == rows.end() || 3 * line->Length() > space)
+        if (line == rows.end() || 2 * line->Length() > space)
             break;
         pieces.emplace_back(x, box.top + line->first, x + width, box.top + line->end);
     }
-    const bool isLine = pieces.size() > 2 && box.right - pieces.back().right < space;
+    const bool isLine = pieces.size() > 2 && box.right - pieces.back().right < space && IsStraight(pieces);
     return isLine ? pieces : Chain();
 }
 
@@ -230,19 +238,22 @@ void OctaveLineRecogniser::ScanBand(int staff, const CRect& band)
 {
     const int space = set.Staves()[staff].space;
     const std::vector<CRect> components = FindComponents(set.Image(), band);
-    std::vector<Chain> chains = GroupDashes(components, band, space);
-    // Before that, the number of a bar may stand before the line of an ending that goes on.
-    const int firstNotes = set.Staves()[staff].xStart + WidestHeader * space;
+    const auto addLine = [&](const Chain& chain, int firstColumn) {
+        std::optional<CRect> line = ReadOctaveMark(set, components, chain.front(), space);
+        if (!line || line->left < firstColumn)
+            return;
+        const LineEnd end(set.Image(), chain, space);
+        line->right = std::max(line->right, end.x - space / 2);
+        Add(staff, *line, end.hook);
+    };
+    for (const Chain& chain : GroupDashes(components, band, space))
+        addLine(chain, band.left);
+    // The number of a bar may stand before the line of an ending that goes on.
+    const int afterNumber = set.Staves()[staff].xStart + RoomOfClef * space;
     for (const CRect& box : components)
-        if (Chain line = PiecesOfLine(set.Image(), box, space);
-            !line.empty() && box.left > firstNotes && !HasLineBefore(components, line.front(), space))
-            chains.push_back(std::move(line));
-    for (const Chain& chain : chains)
-        if (std::optional<CRect> line = ReadOctaveMark(set, components, chain.front(), space)) {
-            const LineEnd end(set.Image(), chain, space);
-            line->right = std::max(line->right, end.x - space / 2);
-            Add(staff, *line, end.hook);
-        }
+        if (const Chain line = PiecesOfLine(set.Image(), box, space);
+            !line.empty() && !HasLineBefore(components, line.front(), space))
+            addLine(line, afterNumber);
 }
 
 /// A hook points at its staff. Some printers turn it away from the system, which shows where no other staff is near. A
