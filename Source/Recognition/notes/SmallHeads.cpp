@@ -21,7 +21,8 @@ constexpr double LineBesideHead = 0.15;                 // at least
 constexpr double RaggedEdge = 0.12, LeastOfStem = 0.12; // of a stem
 constexpr double LedgerBeforeStem = 0.3, LedgerBehindStem = 0.4;
 constexpr double LeastEdge = 0.27, MostWidth = 1.7;
-constexpr double UsualLine = 0.12;                                            // its thickness in clean print
+constexpr double UsualLine = 0.12;   // its thickness in clean print
+constexpr double ThickestNeck = 0.6; // of the height of the head, where it touches an accidental
 constexpr double NarrowestHead = 0.33, LowestHead = 0.46, HighestHead = 0.97; // The bars of an accidental are lower.
 // Of the area of a full head
 constexpr double LeastArea = 0.15, MostArea = 0.72, LeftByCut = 0.8;
@@ -94,6 +95,39 @@ void CutLinesOff(HeadPatch& patch, bool isLeftOfStroke, const StaveParams& staff
     patch.isCut = true;
 }
 
+/// In heavy print, the accidental before a head touches it. The head is narrow there. Returns false, and leaves all
+/// columns, when there is no such place before the next stroke.
+bool CutAtNeck(std::vector<Run>& columns, int height)
+{
+    const auto isThinner = [](const Run& a, const Run& b) { return a.Length() < b.Length(); };
+    const auto neck = std::min_element(columns.begin() + columns.size() / 2, columns.end(), isThinner);
+    if (neck == columns.end() || neck->Length() > ThickestNeck * height)
+        return false;
+    columns.erase(neck, columns.end());
+    return true;
+}
+
+HeadPatch PatchOf(const std::vector<Run>& columns, int first, int outwards, const Run& middle, const StaveParams& staff)
+{
+    HeadPatch patch{{first, middle.start, first + 1, middle.end}};
+    int area = 0;
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const Run& run = columns[i];
+        const int x = first + outwards * int(i);
+        area += std::min(run.Length(), middle.Length() + 2);
+        patch.rect.left = std::min(patch.rect.left, x);
+        patch.rect.right = std::max(patch.rect.right, x + 1);
+        if (run.Length() <= middle.Length() + 2) {
+            patch.rect.top = std::min(patch.rect.top, run.start);
+            patch.rect.bottom = std::max(patch.rect.bottom, run.end);
+        }
+    }
+    patch.area = double(area) / (staff.Space() * staff.Space());
+    CutStemOff(patch.rect, outwards < 0, staff);
+    CutLinesOff(patch, outwards < 0, staff);
+    return patch;
+}
+
 } // namespace
 
 std::optional<HeadPatch> FindHeadPatch(const CRect& stroke, CLocStem::End end, const StaveParams& staff)
@@ -114,24 +148,15 @@ std::optional<HeadPatch> FindHeadPatch(const CRect& stroke, CLocStem::End end, c
         return std::nullopt;
 
     const double leastEdge = std::max(LeastEdge * space, std::floor(LineThickness(staff)) + 2);
-    HeadPatch patch{{first, middle.start, first + 1, middle.end}};
-    for (int x = first, y = middle.Middle(), area = 0; std::abs(x - first) <= MostWidth * space; x += outwards) {
-        const Run run = image.ColumnRunAt(x, y);
-        if (!run.black || run.Length() < leastEdge) {
-            patch.area = double(area) / (space * space);
-            CutStemOff(patch.rect, isLower, staff);
-            CutLinesOff(patch, isLower, staff);
-            return patch;
-        }
-        if (run.Length() <= MostHeight * space) // no stroke of something else
+    std::vector<Run> columns; // from the stroke on
+    for (int y = middle.Middle(); int(columns.size()) <= MostWidth * space;) {
+        const Run run = image.ColumnRunAt(first + outwards * int(columns.size()), y);
+        const bool isStroke = run.Length() > MostHeight * space;
+        if (!run.black || run.Length() < leastEdge || (isStroke && CutAtNeck(columns, middle.Length())))
+            return PatchOf(columns, first, outwards, middle, staff);
+        if (!isStroke)
             y = run.Middle();
-        area += std::min(run.Length(), middle.Length() + 2);
-        patch.rect.left = std::min(patch.rect.left, x);
-        patch.rect.right = std::max(patch.rect.right, x + 1);
-        if (run.Length() <= middle.Length() + 2) {
-            patch.rect.top = std::min(patch.rect.top, run.start);
-            patch.rect.bottom = std::max(patch.rect.bottom, run.end);
-        }
+        columns.push_back(run);
     }
     return std::nullopt;
 }
