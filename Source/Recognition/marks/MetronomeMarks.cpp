@@ -7,6 +7,8 @@
 
 #include <algorithm>
 #include <cctype>
+#include <climits>
+#include <cmath>
 #include <optional>
 
 namespace vx {
@@ -22,6 +24,9 @@ constexpr int WidestGapBetweenWords = 2;
 constexpr int MostSpecksPerSpace = 6;     // one pixel of dirt for so many of a space
 constexpr int ShortestWord = 3;           // letters
 constexpr int LeastPartOfOtherSign = 500; // per mille of a word
+
+constexpr double WidestDigit = 0.8;                    // of its height
+constexpr double UsualDigit = 0.74, RoomOfDigit = 0.2; // the same with the room around it, and of that
 
 constexpr int SlowestTempo = 20, FastestTempo = 400;
 
@@ -118,12 +123,55 @@ std::optional<Beat> BeatOf(const CRunLengthImage& image, const CRect& note, int 
     return isHollow ? std::nullopt : std::optional(beat);
 }
 
-int NumberIn(CLocMgrSet& set, const CRect& box)
+/// Digits that touch each other. All are equally wide, with the room around them, and meet where the ink is least.
+std::vector<CRect> CutIntoDigits(const CRunLengthImage& image, const CRect& box)
+{
+    const int count = int(std::ceil(box.Width() / (UsualDigit * box.Height()) - RoomOfDigit));
+    std::vector<CRect> digits{box};
+    for (int i = 1; i < count; ++i) {
+        const int middle = box.left + i * box.Width() / count, reach = box.Width() / count / 4;
+        int cut = middle, least = INT_MAX;
+        for (int x = middle - reach; x <= middle + reach; ++x)
+            if (const int ink = image.BlackCount(CRect(x, box.top, x + 1, box.bottom)); ink < least)
+                cut = x, least = ink;
+        digits.back().right = cut;
+        digits.emplace_back(cut, box.top, box.right, box.bottom);
+    }
+    return digits;
+}
+
+/// What the engine has read. In heavy print, it may have cut a 1 in two at its flag, or taken "11" for an n.
+SymbolList ReadDigits(CLocMgrSet& set, const CRect& box)
 {
     CTextOcr& reader = set.ShortReader();
     reader.RecognizeBlock(set.pageImages, box);
+    const SymbolList pieces = reader.SymbolResults();
+    SymbolList digits;
+    const auto add = [&](const CRect& digit) {
+        digits.emplace_back().rect = digit;
+        if (const int number = reader.RecognizeNumber(set.pageImages, digit); number >= 0)
+            digits.back().Recognized.Format("%d", number);
+    };
+    for (const SymbolResult& piece : pieces) {
+        const CRect whole = digits.empty() ? piece.rect : BoundsOf(digits.back().rect, piece.rect);
+        const bool isDigit = whole.Width() <= WidestDigit * whole.Height();
+        if (!digits.empty() && isDigit && piece.rect.left - digits.back().rect.right <= 1) {
+            digits.pop_back();
+            add(whole);
+        }
+        else if (piece.rect.Width() > WidestDigit * piece.rect.Height() && 2 * piece.rect.Height() > box.Height())
+            for (const CRect& digit : CutIntoDigits(set.Image(), piece.rect))
+                add(digit);
+        else
+            digits.push_back(piece);
+    }
+    return digits;
+}
+
+int NumberIn(CLocMgrSet& set, const CRect& box)
+{
     int number = 0;
-    for (const SymbolResult& symbol : reader.SymbolResults()) {
+    for (const SymbolResult& symbol : ReadDigits(set, box)) {
         const int read = DigitOf(symbol.Recognized[0]), digit = read >= 0 ? read : DigitOf(symbol.Alternative[0]);
         if (number == 0 && 3 * symbol.rect.Height() < box.Height()) // dirt
             continue;

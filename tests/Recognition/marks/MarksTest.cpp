@@ -575,6 +575,15 @@ TEST(Marks, TheBeatOfATempoKeepsATinyDot)
     EXPECT_THAT(dots, testing::ElementsAre(1, 1));
 }
 
+TEST(Marks, TheDigitsOfATempoMayTouchEachOther)
+{
+    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/tempo-of-touching-digits.tif"}}}}});
+    const CMeasure& first = *page.Part().GetStaff(0)->GetMeasures().front();
+    const CMeasureChunk* const mark = first.FindChunkByTag(tags::TempoMark);
+    ASSERT_NE(mark, nullptr);
+    EXPECT_EQ(static_cast<const CTempoMarkChunk*>(mark)->GetBeatsPerMinute(), 112);
+}
+
 TEST(Marks, ACodaIsReadThoughTheNameOfAChordStandsAtItsCorner)
 {
     const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/coda-at-chord.tif"}}}}});
