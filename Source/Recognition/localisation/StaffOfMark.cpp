@@ -182,6 +182,8 @@ StaffLocData* StaffOfDynamic(const CLocMgrSet& page, const CRect& mark)
         return StaffOfWord(page, mark);
     if (isBelowSung && (!IsSung(page, *above) || HasVerseAbove(page, mark, *above)))
         return MuchNearer * DistanceToLines(*above, mark.Center()) < DistanceToMusic(*below, mark) ? above : below;
+    if (system.Contains(below->staffIndex) && HasVerseAbove(page, mark, *above))
+        return IsOnlyFor(*above, *below, mark) ? above : below;
     if (!isOfPlayer || isBelowSung || IsSung(page, *above))
         return StaffOfWord(page, mark);
     const bool isBelowHand = above->context.record->marginShapeLinks != 0;

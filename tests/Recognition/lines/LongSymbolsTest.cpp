@@ -173,6 +173,23 @@ TEST_F(LongSymbols, BetweenPlayersADynamicIsForTheOneWhoPlays)
     EXPECT_EQ(StaffOfDynamic(set, mark)->staffIndex, 0);
 }
 
+TEST_F(LongSymbols, WhatStandsBelowAVerseIsForTheStaffBelowIt)
+{
+    table[0].flags = StaffLink::Below;
+    table[1].flags = StaffLink::Above;
+    LineResult verse;
+    for (const char* word : {"when", "the", "days", "were", "long", "then"})
+        verse.push_back(Word({100 * int(verse.size()) + 100, 300, 100 * int(verse.size()) + 195, 325}, word));
+    ReadingOcr reader({verse});
+    set.textEngine = &reader;
+    for (const int staff : {0, 1}) {
+        CLocStem& stem = set.StaffData(staff).stems.emplace_back();
+        stem.notes.Add({});
+        stem.notesRect = stem.boundRect = {400, 220 + 280 * staff, 426, 240 + 280 * staff};
+    }
+    EXPECT_EQ(StaffOfDynamic(set, {390, 335, 430, 365})->staffIndex, 1) << "though the upper one is nearer";
+}
+
 TEST_F(LongSymbols, WordsUnderADynamicAreForTheSamePlayer)
 {
     const CRect words(390, 400, 480, 430);
