@@ -102,12 +102,14 @@ private:
     bool IsNearerToStaffBelow(const Line& line, int gapAbove);
     bool StandsBelowAllVerses(const Line& line) const;
     bool IsShortVerse(const Line& line); ///< a few words below their notes, in a row where others are sung
+    bool HasWordsOfOthers(const Line& line) const;
 
     CScoreBuilder& builder;
     CLocMgrSet& symbols;
     int chordCount = 0;      ///< on this page
     double chordStrokes = 0; ///< how wide those of their letters are, in pixels
     VerseRows verseRows;
+    std::vector<VerseLine> placedVerses;
     bool hasItalicVerse = false;
     std::set<int> numberedFrom; ///< what the number of a bar on this page exceeds its index by
 };

@@ -178,7 +178,8 @@ bool COcrInterpreter::StandsWhereLyricsDo(const Line& line)
     const int staff = builder.CursorStaffIndex(OnLinesStaff);
     const bool isLastInSystem = staff + 1 == builder.CursorSystemStaffCount(OnLinesStaff);
     // Below the last staff may stand anything; but in a choir the basses sing when the tenors above them do.
-    return !isLastInSystem || symbols.options.lyricsOutsideSystems || (staff >= 2 && verseRows.IsSung(staff - 1));
+    return !isLastInSystem || symbols.options.lyricsOutsideSystems || (staff >= 2 && verseRows.IsSung(staff - 1)) ||
+           HasWordsOfOthers(line);
 }
 
 bool COcrInterpreter::StandsBelowStaffLikeVerse(const Line& line)
@@ -224,6 +225,7 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     if (!isShort && (CountSingable(pieces) < (isSung ? FewestSyllablesWhereSung : FewestSyllables) ||
                      (!isSung && (isAboveStaff || !CoversItsNotes(pieces)))))
         return false;
+    placedVerses.push_back(VerseLineOf(line));
     const int verse = ChooseVerse(line, pieces); // the next ones are found by it, too
     if (!symbols.options.suppressLyrics) {
         PlaceVerse(builder, OnLinesStaff, symbols.UnerasedImage(), pieces, verse);
@@ -343,7 +345,28 @@ bool COcrInterpreter::IsNearerToStaffBelow(const Line& line, int gapAbove)
 /// A few words below as many verses as other systems have are a direction of the next staff.
 bool COcrInterpreter::StandsBelowAllVerses(const Line& line) const
 {
-    return !ReadsLikeVerse(line.words) && !verseRows.HasRoomFor(VerseLineOf(line));
+    return !ReadsLikeVerse(line.words) && !verseRows.HasRoomFor(VerseLineOf(line)) && !HasWordsOfOthers(line);
+}
+
+/// In a choir, the staves above often have the same words at the same time.
+bool COcrInterpreter::HasWordsOfOthers(const Line& line) const
+{
+    const VerseLine own = VerseLineOf(line);
+    const auto isSungTogether = [&](const SymbolResult& word) {
+        const auto isSame = [&](const SymbolResult& other) {
+            return std::abs(other.rect.left - word.rect.left) <= word.rect.Height() &&
+                   WithoutPunctuation(std::string_view(other.Recognized)) ==
+                       WithoutPunctuation(std::string_view(word.Recognized));
+        };
+        return std::any_of(placedVerses.begin(), placedVerses.end(), [&](const VerseLine& verse) {
+            return verse.number - verse.staff == own.number - own.staff && verse.staff < own.staff &&
+                   std::any_of(verse.words->begin(), verse.words->end(), isSame);
+        });
+    };
+    const auto hasLetters = [](const SymbolResult& word) { return CountLetters(word.Recognized) > 0; };
+    return std::any_of(line.words.begin(), line.words.end(), hasLetters) &&
+           std::all_of(line.words.begin(), line.words.end(),
+                       [&](const SymbolResult& word) { return !hasLetters(word) || isSungTogether(word); });
 }
 
 bool COcrInterpreter::IsShortVerse(const Line& line)
@@ -354,9 +377,9 @@ bool COcrInterpreter::IsShortVerse(const Line& line)
     Phrase phrase;
     for (const SymbolResult& word : line.words)
         phrase.Add(word);
-    const bool isHeldWhileOthersSing = !verseRows.IsEmpty() && AreAllHeld(pieces);
-    return (isHeldWhileOthersSing || verseRows.HasRowNear(VerseLineOf(line), RowTolerance())) &&
-           (!StandsAboveNextStaff(line) || CountSingable(pieces) >= FewestSyllablesOfSong) &&
+    const bool isHeldWhileOthersSing = !verseRows.IsEmpty() && AreAllHeld(pieces), isOfChoir = HasWordsOfOthers(line);
+    return (isHeldWhileOthersSing || isOfChoir || verseRows.HasRowNear(VerseLineOf(line), RowTolerance())) &&
+           (isOfChoir || !StandsAboveNextStaff(line) || CountSingable(pieces) >= FewestSyllablesOfSong) &&
            !StandsBelowAllVerses(line) && !IsDirection(phrase.text) && !ReadsLikeDirections(line.words) &&
            !HasTypeOfDirection(line) && CountSingable(pieces) > 0 && StandBelowNotes(builder, OnLinesStaff, pieces);
 }

@@ -932,6 +932,17 @@ TEST_F(Interpreter, AllVoicesOfAChoirHaveTheSameVerses)
                             "2: Row row row your | boat and go home", "2: Life . . is |"));
 }
 
+TEST_F(Interpreter, OneWordIsSungWhereTheStaffAboveHasItToo)
+{
+    Print(320, "Row | row | row | your | boat | and | go | home");
+    Print(1320, "| | | your");
+    Print(1380, "| | | mine");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: Row row row your | boat and go home", "2: . . . your |"));
+    EXPECT_THAT(score.texts, ElementsAre("2.1 mine"));
+}
+
 TEST_F(Interpreter, WordsOfAnotherLanguageStayAsTheyWereRead)
 {
     dictionary = OcrWordCorrector(WordList("and\nGrass\n"));
