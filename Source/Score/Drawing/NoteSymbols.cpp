@@ -89,8 +89,8 @@ private:
         const int side = fermata.side;
         if (side != 0)
             LeaveStaff(side);
-        if (side < 0)
-            above = std::max(above, fermata.position);
+        if (side < 0) // The dot under its arc would touch an accent.
+            above = std::max({above, edges.above + 1, fermata.position});
         if (side > 0)
             below = fermata.position == 0 ? below : std::min(below, fermata.position);
         Add(std::nullopt, side);
