@@ -2184,8 +2184,9 @@ TEST_F(MusicXml, ChordNamesAreAsShortAsInTheFile)
 TEST_F(MusicXml, ChordNamesAreSpeltAsTheFilePrintsThem)
 {
     const Text ninth = Tag("degree", Tag("degree-value", 9) + Tag("degree-alter", -1) + Tag("degree-type", "add"));
-    const Text sixthAndNinth =
-        Tag("degree", Tag("degree-value", 9) + Tag("degree-alter", 0) + Tag("degree-type", "add"));
+    const auto added = [&](int value) {
+        return Tag("degree", Tag("degree-value", value) + Tag("degree-alter", 0) + Tag("degree-type", "add"));
+    };
     const struct
     {
         const char* text;
@@ -2202,7 +2203,8 @@ TEST_F(MusicXml, ChordNamesAreSpeltAsTheFilePrintsThem)
                 {"m7b5", "half-diminished"},
                 {"7b9", "dominant", ninth},
                 {"dim7", "diminished-seventh"},
-                {"m69", "minor-sixth", sixthAndNinth}};
+                {"m69", "minor-sixth", added(9)},
+                {"9sus", "suspended-fourth", added(7) + added(9)}};
     Text music = Start(1);
     for (const auto& row : rows)
         music += Tag("harmony", Tag("root", Tag("root-step", "C")) +

@@ -28,6 +28,7 @@ namespace {
 
 constexpr int MostFrets = 14;
 constexpr int HighestFirstFret = 15;
+constexpr const char* Digits = "0123456789";
 
 struct Kind
 {
@@ -94,11 +95,16 @@ std::string ReadDegree(const CVXXmlElement& degree)
     return (semitones > 0 ? (plusMinus ? "+" : "#") : (plusMinus ? "-" : "b")) + std::to_string(*value);
 }
 
-std::string ReadDegrees(const CVXXmlElement& harmony)
+/// Leaves out the tones that a chord of this number has anyway: a "9sus" also has a seventh.
+std::string ReadDegrees(const CVXXmlElement& harmony, int64_t number = 0)
 {
+    const auto isAnyway = [&](const CVXXmlElement& degree) {
+        return degree.GetChildText("degree-type") == "add" && degree.GetChildText("degree-alter") == "0" &&
+               ReadNumber(degree.GetChildText("degree-value")).value_or(INT32_MAX) <= number;
+    };
     std::string degrees;
     for (const CVXXmlElement& child : harmony) {
-        if (child.name == "degree")
+        if (child.name == "degree" && !isAnyway(child))
             degrees += ReadDegree(child);
     }
     const bool inParentheses = harmony.FindChild("kind")->GetAttribute("parentheses-degrees") == "yes";
@@ -207,7 +213,9 @@ std::string ReadPrintedSuffix(const CVXXmlElement& harmony)
     const std::optional<Kind> kind = element.FindAttribute("text") == nullptr ? ReadKind(harmony) : std::nullopt;
     if (kind && kind->quality == "maj")
         suffix = std::string(kind->quality).append(kind->extension);
-    const std::string degrees = suffix.empty() ? "" : ReadDegrees(harmony);
+    const size_t digits = std::min(suffix.find_first_of(Digits), suffix.size());
+    const std::string degrees =
+        suffix.empty() ? "" : ReadDegrees(harmony, ReadNumber(suffix.substr(digits)).value_or(0));
     // Some programs have the degrees in that text already, also as in "m69", and all have a suspension there.
     const std::string number = degrees.substr(degrees.find("add") == 0 ? 3 : 0);
     const bool hasDegrees = suffix.find(number.substr(0, number.find("sus4"))) != std::string::npos;
@@ -216,7 +224,6 @@ std::string ReadPrintedSuffix(const CVXXmlElement& harmony)
 
 void SpellAsPrinted(CGuitarChordChunk& symbol, const std::string& suffix, bool longKinds)
 {
-    constexpr const char* Digits = "0123456789";
     const size_t quality = std::min({suffix.find_first_of(Digits), suffix.find("sus"), suffix.find("add"),
                                      suffix.find_first_of("(#b"), suffix.size()});
     size_t number = std::min(suffix.find_first_not_of(Digits, quality), suffix.size());
