@@ -250,7 +250,7 @@ std::vector<double> FindFactorsForAnotherLine(const CPart& part, bool isSung, do
 {
     constexpr size_t FewPages = 6;
     constexpr double Smallest[] = {1, 0.86, 0.86, 0.87}; // by the number of lines
-    constexpr double SmallestOfSong = 0.9;               // with three lines: singers read from afar
+    constexpr double SmallestOfSong = 0.85;              // with three lines: singers read from afar
     std::vector<double> factors;
     for (const auto& page : part.GetPages()) {
         const ScorePage* next = page->NextPage();
@@ -370,6 +370,7 @@ public:
         }
         // Nobody wants to turn the page for a single line: the others take its bars in, or else it gets company.
         GiveLastLinesCompany();
+        SaveOnlyTurn();
         ShrinkStavesForDistances();
         FillNearlyEmptyPages();
     }
@@ -406,6 +407,21 @@ private:
     void JoinLastLines()
     {
         TryLineCounts([](const Passage& passage) { return passage.lineCount - passage.linesAlone; });
+    }
+
+    /// Two pages lie open together. So a short song may stand a good deal closer for not going on behind them.
+    void SaveOnlyTurn()
+    {
+        constexpr size_t OpenPages = 2;
+        constexpr double MostFullness = 1.35;
+        const std::vector<size_t> lines = CountLinesOfPages(part);
+        if (lines.size() != OpenPages + 1 || !wanted.areSung || !endsInFile.empty() || isCancelled())
+            return;
+        filler->SetMostFullness(MostFullness);
+        TryLineCounts([&](const Passage& passage) {
+            return passage.pageCount == lines.size() ? passage.lineCount - lines.back() : passage.lineCount;
+        });
+        filler->SetMostFullness(LineFiller::LittleCloser);
     }
 
     void ResizeStaves(double factor)

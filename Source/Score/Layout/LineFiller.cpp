@@ -412,7 +412,6 @@ void LineFiller::OpenLinesForChoirs(size_t first, std::vector<LineBreaker::Bar>&
 /// the notes stand a little closer, but no more than that, and not where words would touch.
 std::vector<size_t> LineFiller::ShareOut(size_t first, size_t end, size_t wantedLines) const
 {
-    constexpr double LittleCloser = 1.08;
     const auto isStart = [](const Bar& bar) { return BeginsMovement(*bar.bar); };
     const auto next = std::find_if(bars.begin() + static_cast<std::ptrdiff_t>(first) + 1,
                                    bars.begin() + static_cast<std::ptrdiff_t>(end), isStart);
@@ -424,7 +423,7 @@ std::vector<size_t> LineFiller::ShareOut(size_t first, size_t end, size_t wanted
     }
     const LineBreaker breaker = MakeBreaker(first, end);
     if (wantedLines > 0 && wantedLines < breaker.Fill(lineWidth + Unnoticed).size()) {
-        std::vector<size_t> ends = breaker.Share(wantedLines, static_cast<int64_t>(lineWidth * LittleCloser));
+        std::vector<size_t> ends = breaker.Share(wantedLines, static_cast<int64_t>(lineWidth * mostFullness));
         if (FindFullness(ends, first) <= 1)
             return ends;
     }

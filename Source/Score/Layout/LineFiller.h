@@ -31,6 +31,9 @@ public:
     /// Gives the bars these lines from now on, of which the ends are given. Returns false when many of them would be
     /// too full, or nearly empty.
     bool KeepLines(const std::vector<size_t>& ends);
+    static constexpr double LittleCloser = 1.08;
+    /// When fewer lines are wanted than the music needs, they may be so many times as full.
+    void SetMostFullness(double times) { mostFullness = times; }
     /// Returns whether equal notes would stand more evenly in lines with fewer bars.
     bool IsCrowded() const;
     /// Returns the ends of the lines into which they break when they had so many before. They keep these as long as
@@ -93,6 +96,7 @@ private:
     const int64_t lineWidth;
     const Density density;
     std::vector<Bar> bars;
+    double mostFullness = LittleCloser;
     double crowding = 1;           ///< with the notes as far apart as usual
     std::vector<size_t> keptLines; ///< Their ends; none when it chooses the lines itself.
 };
