@@ -563,6 +563,64 @@ TEST_F(PagesOfPaper, KeepSubtitleAndCopyrightInTheMiddleWhenTheScoreGetsLarger)
     EXPECT_LE(FindHead(page).front().box.bottom, composerTop); // The name stands beside its end.
 }
 
+TEST_F(PagesOfPaper, KeepTheTitlesOfLaterPiecesInPlaceWhenTheirBarsGetOtherWidths)
+{
+    constexpr int FirstBar = 8;
+    BuildPart(1, 16);
+    for (int bar = 0; bar < 16; ++bar) {
+        for (int beat = 0; beat < 4; ++beat)
+            AddNote(Measure(0, bar), 4000 + beat * 7000, duration::Quarter, 4);
+    }
+    Bar(FirstBar).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    const int32_t style = CETextStyleMgr::FirstOwnStyle; // as titles that were read from a page have
+    score.textStyles.styles.resize(style + 1, score.textStyles.GetStyle(0));
+    const auto add = [&](const char* words, int steps) -> CTextChunk& {
+        auto& text = AddChunk<CTextChunk>(Measure(0, FirstBar), 0);
+        text.SetTextData(TextData(words, style));
+        text.SetPitch(HeightAt(steps));
+        return text;
+    };
+    CTextChunk& title = add("Peg o' My Heart", 45);
+    CTextChunk& composer = add("Fred Fisher", 30);
+    LayOutNewMusic(building, Part());
+    Paginate();
+    // How far the ends of a text lie from the margins.
+    const auto findRoom = [&](const CTextChunk& text) {
+        Part().Relayout();
+        const SystemLine& line = *Part().FindSystemLineOfBar(Bar(FirstBar));
+        EXPECT_EQ(&line.FirstBar(), &Bar(FirstBar));
+        const int32_t left = line.GetLeftIndent() + text.GetLinearX();
+        const int32_t width = CTextDataDrawer(text.GetTextData(), score.textStyles, 100).GetMaxLineWidth();
+        return std::pair(left, line.GetPage().GetFormat().GetContentWidth() - left - width);
+    };
+    title.SetPosition(Measure(0, FirstBar).PositionOfX((findRoom(title).first + findRoom(title).second) / 2));
+    composer.SetPosition(Measure(0, FirstBar).PositionOfX(findRoom(composer).first + findRoom(composer).second));
+
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"scaled", [&] { score.ScaleWithUndo(edit, 140); }},
+        {"new paper",
+         [&] {
+             DocumentPageSetup setup = Part().pageSetup;
+             for (PageFormat& format : setup.templates)
+                 format.Scale(80);
+             Part().SetPageSetupWithUndo(edit, setup, true);
+         }},
+        {"a full bar",
+         [&] {
+             for (int position = 2000; position < 28000; position += 3500)
+                 AddNote(Measure(0, FirstBar), position, duration::Eighth, 4, edit);
+             SpaceEditedBar(edit, Bar(FirstBar));
+         }},
+        {"spaced", [&] { KeepPageTexts(edit, Part(), [&] { Part().RespaceAllBars(edit); }); }},
+    };
+    for (const auto& [name, change] : edits) {
+        change();
+        const auto [left, right] = findRoom(title);
+        EXPECT_NEAR(left, right, StaffSpace) << name;
+        EXPECT_NEAR(findRoom(composer).second, 0, StaffSpace) << name;
+    }
+}
+
 TEST_F(PagesOfPaper, BreakASubtitleThatGetsWiderThanTheSheet)
 {
     BuildPart(1, 8, 12000);

@@ -460,7 +460,8 @@ void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLi
     if (part.GetScore()->GetViewMode() == CScore::LongView)
         return SpaceEditedBarInLongView(transaction, bar, mayBreakLine);
     const SystemLine* line = part.NeedsPagination() ? nullptr : part.FindSystemLineOfBar(bar);
-    const bool mayHoldTitles = line != nullptr && (line->IsFirstOnPage() || line->IsLastOnPage());
+    const bool mayHoldTitles =
+        line != nullptr && (line->IsFirstOnPage() || line->IsLastOnPage() || BeginsMovement(line->FirstBar()));
     const PlacesOfTitles titles = mayHoldTitles ? PlacesOfTitles(part) : PlacesOfTitles();
     SpaceEditedBarOf(transaction, bar, line, mayBreakLine);
     if (titles.IsEmpty())

@@ -324,6 +324,11 @@ int32_t FindLeft(const PageFormat& format, int32_t x, int32_t width, int side)
     return format.leftMargin + x + room * side / 2;
 }
 
+int32_t FindLeft(const PageFormat& format, const PlaceInWidth& place, int32_t width)
+{
+    return FindLeft(format, place.x, width, place.side);
+}
+
 /// The staff at the top or at the bottom of a scanned page has all the room up to the margin. It gets what such a staff
 /// has in the other lines.
 void ResetRoomAtEndsOfPages(CEditTransaction& transaction, const CPart& part)
@@ -528,12 +533,18 @@ std::vector<FirstPageText> GiveFirstPageTo(CEditTransaction& transaction, CPart&
     const StaffLine& staffLine = *FindStaffOfHead(line);
     CString title, composer;
     std::vector<FirstPageText> others;
-    for (const PlacedText& placed : FindTexts(&staffLine, [](const PlacedText&each, const StaffLine&) {
-             return each.text->GetMeasure()->GetSystem().OpensLine() && BelongsToPage(*each.text);
-         })) {
+    const std::vector<PlacedText> headings = FindTexts(&staffLine, [](const PlacedText& each, const StaffLine&) {
+        return each.text->GetMeasure()->GetSystem().OpensLine() && BelongsToPage(*each.text);
+    });
+    const auto largest =
+        std::max_element(headings.begin(), headings.end(), [](const PlacedText& a, const PlacedText& b) {
+            return GetLinePitch(*a.text, a.text->GetTextData().styleIndex) <
+                   GetLinePitch(*b.text, b.text->GetTextData().styleIndex);
+        });
+    for (const PlacedText& placed : headings) {
         const TextData text = placed.text->GetTextData();
         const bool isInMiddle = StandsInMiddle(placed.box, line.GetPage());
-        if (text.styleIndex == CETextStyleMgr::TitleStyle && title.IsEmpty())
+        if (placed.text == largest->text && (isInMiddle || text.styleIndex == CETextStyleMgr::TitleStyle))
             title = text.OnOneLine();
         else if (composer.IsEmpty() && !isInMiddle && placed.box.left > format.width / 2)
             composer = text.OnOneLine();
@@ -617,22 +628,31 @@ void PlaceHeadingsOfPiece(CEditTransaction& transaction, CPart& part, const CSys
     part.Paginate(false);
 }
 
-PageTexts::PageTexts(CEditTransaction& transaction, CPart& part) : topMargin(part.FirstPage()->GetFormat().topMargin)
+static PlaceInWidth FindPlaceInWidth(const CRect& box, const PageFormat& format)
+{
+    constexpr int NearMiddle = 20; // a share of the width
+    const int32_t fromLeft = box.left - format.leftMargin;
+    const int32_t fromRight = format.width - format.rightMargin - box.right;
+    const int32_t fromMiddle = (fromLeft - fromRight) / 2;
+    if (std::abs(fromMiddle) < format.width / NearMiddle)
+        return {PlaceInWidth::Middle, fromMiddle};
+    return fromLeft < fromRight ? PlaceInWidth{PlaceInWidth::Left, fromLeft}
+                                : PlaceInWidth{PlaceInWidth::Right, -fromRight};
+}
+
+PageTexts::PageTexts(CEditTransaction& transaction, CPart& part)
+    : topMargin(part.FirstPage()->GetFormat().topMargin), ofLaterPieces(part)
 {
     const ScorePage& page = *part.FirstPage();
     const PageFormat& format = page.GetFormat();
-    const int32_t musicRight = format.width - format.rightMargin;
     const auto take = [&](const PlacedText& placed, int32_t top, int32_t aboveStaff) {
-        constexpr int NearMiddle = 20; // a share of the width
         const CRect& box = placed.box;
-        const int32_t fromLeft = box.left - format.leftMargin;
-        const int32_t fromRight = musicRight - box.right;
-        const int32_t fromMiddle = (fromLeft - fromRight) / 2;
-        const Side side = std::abs(fromMiddle) < format.width / NearMiddle ? Side::Middle
-                          : fromLeft < fromRight                           ? Side::Left
-                                                                           : Side::Right;
-        const int32_t x = side == Side::Middle ? fromMiddle : side == Side::Left ? fromLeft : -fromRight;
-        const Text text = {placed.text->GetTextData(),        side, x, top, aboveStaff, box.Width(), box.Height(),
+        const Text text = {placed.text->GetTextData(),
+                           FindPlaceInWidth(box, format),
+                           top,
+                           aboveStaff,
+                           box.Width(),
+                           box.Height(),
                            StandsBesideHeadings(placed, page)};
         placed.text->DeleteWithUndo(transaction);
         return text;
@@ -721,19 +741,18 @@ void PageTexts::KeepClearOfNames(CEditTransaction& transaction, CPart& part)
     const ScorePage& page = *part.FirstPage();
     const PageFormat& format = page.GetFormat();
     const auto boxOf = [&](const Text& text) {
-        return CRect(CPoint(FindLeft(format, text.x, text.width, int(text.side)), text.top),
-                     CSize(text.width, text.height));
+        return CRect(CPoint(FindLeft(format, text.place, text.width), text.top), CSize(text.width, text.height));
     };
     std::vector<CRect> names;
     if (part.showComposer)
         names.push_back(FindBoxOfComposer(part));
     for (const Text& text : head) {
-        if (text.isInHeader && text.side != Side::Middle)
+        if (text.isInHeader && text.place.side != PlaceInWidth::Middle)
             names.push_back(boxOf(text));
     }
     int32_t rise = 0;
     for (const Text& text : head) {
-        if (text.isInHeader && text.side == Side::Middle)
+        if (text.isInHeader && text.place.side == PlaceInWidth::Middle)
             rise = std::max(rise, FindRiseOverNames(boxOf(text), names));
     }
     rise = std::min(rise, format.topMargin / 2 + std::min(part.titleOffset, 0));
@@ -741,7 +760,7 @@ void PageTexts::KeepClearOfNames(CEditTransaction& transaction, CPart& part)
         return;
     part.SetParamWithUndo(transaction, CPart::TitleOffset, part.titleOffset - rise);
     for (Text& text : head) {
-        if (text.isInHeader && text.side == Side::Middle) {
+        if (text.isInHeader && text.place.side == PlaceInWidth::Middle) {
             text.top -= rise;
             text.aboveStaff += rise;
         }
@@ -758,7 +777,7 @@ void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) con
         isFirstStaff ? line.GetStaffLineY(staffLine) : line.GetContentTop() + line.GetLinePadding() + spaceAbove;
     int32_t lacking = 0;
     for (const Text& text : head) {
-        const int32_t left = FindLeft(format, text.x, text.width, int(text.side));
+        const int32_t left = FindLeft(format, text.place, text.width);
         if (text.isInHeader && isFirstStaff) {
             PutText(transaction, staffLine, text.data, {left, text.top + format.topMargin - topMargin});
             continue;
@@ -792,7 +811,7 @@ void PageTexts::PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staf
     int32_t room = LeastRoom * staffLine.GetStaffSpace();
     for (const Text* text : texts) {
         const int32_t aboveStaff = text->aboveStaff - lowestNew + lowest;
-        const int32_t left = FindLeft(line.GetPage().GetFormat(), text->x, text->width, int(text->side));
+        const int32_t left = FindLeft(line.GetPage().GetFormat(), text->place, text->width);
         // All of them hang on the first bar, which tells where the piece begins. AlignHeadOfMovement moves them there.
         PutText(transaction, staffLine, text->data, {left, line.GetStaffLineY(staffLine) - aboveStaff})
             .ChangeMeasure(transaction, staffLine.FirstMeasure());
@@ -810,14 +829,13 @@ static void AlignOverLines(CEditTransaction& transaction, const CPart& part, Fun
     for (const SystemLine* line : part.CollectLines()) {
         if (line->IsFirstOfPart())
             continue;
-        for (const PlacedText& placed : FindTexts(FindStaffOfHead(*line), [](auto&, auto&) { return true; })) {
+        for (const PlacedText& placed : FindTexts(FindStaffOfHead(*line), IsAny)) {
             const CMeasure& measure = *placed.text->GetMeasure();
             const std::optional<int32_t> left = &measure.GetSystem() == &line->FirstBar()
                                                     ? findLeft(placed, line->GetPage().GetFormat())
                                                     : std::nullopt;
-            if (left && *left != placed.box.left)
-                placed.text->SetPositionWithUndo(
-                    transaction, measure.PositionOfX(placed.text->GetLinearX() + *left - placed.box.left));
+            if (left)
+                MoveBackAside(transaction, placed, *left);
         }
     }
 }
@@ -828,8 +846,30 @@ void PageTexts::AlignHeadOfMovement(CEditTransaction& transaction, const CPart& 
         const auto text = std::find_if(head.begin(), head.end(), [&](const Text& each) {
             return HaveSameWords(each.data, placed.text->GetTextData());
         });
-        return text == head.end() ? std::nullopt
-                                  : std::optional(FindLeft(format, text->x, text->width, int(text->side)));
+        return text == head.end() ? std::nullopt : std::optional(FindLeft(format, text->place, text->width));
+    });
+}
+
+TitlesOfLaterPieces::TitlesOfLaterPieces(const CPart& part)
+{
+    for (const SystemLine* line : part.CollectLines()) {
+        if (!BeginsMovement(line->FirstBar()))
+            continue;
+        for (const PlacedText& placed : FindTexts(FindStaffOfHead(*line), IsHead)) {
+            if (&placed.text->GetMeasure()->GetSystem() == &line->FirstBar())
+                places[placed.text->GetId()] = FindPlaceInWidth(placed.box, line->GetPage().GetFormat());
+        }
+    }
+}
+
+void TitlesOfLaterPieces::PutBack(CEditTransaction& transaction, const CPart& part) const
+{
+    if (IsEmpty())
+        return;
+    AlignOverLines(transaction, part, [&](const PlacedText& placed, const PageFormat& format) {
+        const auto place = places.find(placed.text->GetId());
+        return place == places.end() ? std::nullopt
+                                     : std::optional(FindLeft(format, place->second, placed.box.Width()));
     });
 }
 
@@ -859,7 +899,7 @@ void PageTexts::PutFoot(CEditTransaction& transaction, const ScorePage& page) co
     const int32_t shift = std::min(std::max(highest - format.bottomMargin, 0), std::max(lowest - Unprinted, 0));
     for (const Text& text : foot)
         PutText(transaction, *FindStaffOfFoot(page), text.data,
-                {FindLeft(format, text.x, text.width, int(text.side)), format.height - text.top + shift});
+                {FindLeft(format, text.place, text.width), format.height - text.top + shift});
 }
 
 void PageTexts::PutBack(CEditTransaction& transaction, CPart& part) const
@@ -870,6 +910,7 @@ void PageTexts::PutBack(CEditTransaction& transaction, CPart& part) const
         part.Paginate(false);
     }
     PutFoot(transaction, *part.FirstPage());
+    ofLaterPieces.PutBack(transaction, part);
 }
 
 void KeepPageTexts(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit)
@@ -916,7 +957,7 @@ void HandOverTextsOfLaterPages(CEditTransaction& transaction, const CPart& part)
     }
 }
 
-PlacesOfTitles::PlacesOfTitles(const CPart& part)
+PlacesOfTitles::PlacesOfTitles(const CPart& part) : ofLaterPieces(part)
 {
     for (const auto& page : part.GetPages()) {
         for (const PlacedText& placed : FindHead(*page))
@@ -1007,6 +1048,7 @@ void PlacesOfTitles::PutBack(CEditTransaction& transaction, CPart& part) const
     forEachPage([&](const ScorePage& page) { PutHeadBack(transaction, part, *FindStaffOfHead(page)); });
     // The room that a title has taken may have sent the last line of its page to the next one.
     forEachPage([&](const ScorePage& page) { PutFootBack(transaction, *FindStaffOfFoot(page)); });
+    ofLaterPieces.PutBack(transaction, part);
 }
 
 void PlacesOfTitles::PutHeadBack(CEditTransaction& transaction, CPart& part, StaffLine& staffLine) const

@@ -21,6 +21,33 @@ class CTextChunk;
 class ScorePage;
 class StaffLine;
 
+/// Where a text stands between the margins of its page.
+struct PlaceInWidth
+{
+    enum Side
+    {
+        Left,
+        Middle,
+        Right
+    };
+    Side side;
+    int32_t x; ///< How far that side of the text lies from the same side of the music.
+};
+
+/// The titles and names over the later pieces of a part hang on the first bars of these. They go with them to other
+/// lines and pages, but keep their places between the margins when the bars get other widths.
+class TitlesOfLaterPieces
+{
+public:
+    TitlesOfLaterPieces() = default;
+    explicit TitlesOfLaterPieces(const CPart& part); ///< The part must be paginated, here and below.
+    bool IsEmpty() const { return places.empty(); }
+    void PutBack(CEditTransaction& transaction, const CPart& part) const;
+
+private:
+    std::map<int32_t, PlaceInWidth> places; ///< by the ids of the texts
+};
+
 /// The texts at the head and at the foot of a part's first page, such as title, composer and copyright, while the part
 /// is laid out anew. They hang on bars like all texts, and would go with these into the midst of the music.
 class PageTexts
@@ -43,17 +70,10 @@ public:
     void PutFoot(CEditTransaction& transaction, const ScorePage& page) const; ///< Only those.
 
 private:
-    enum class Side
-    {
-        Left,
-        Middle,
-        Right
-    };
     struct Text
     {
         TextData data;
-        Side side;
-        int32_t x;          ///< How far that side of the text lies from the same side of the music.
+        PlaceInWidth place;
         int32_t top;        ///< From the edge of the sheet that it is near to, which may be the lower one.
         int32_t aboveStaff; ///< Of its top, from the first line of the staff. Only for the head.
         int32_t width;
@@ -67,6 +87,7 @@ private:
     int32_t topMargin; ///< of the paper on which they stood
     std::vector<Text> head;
     std::vector<Text> foot;
+    TitlesOfLaterPieces ofLaterPieces;
 };
 
 /// The same for what the program prints over a piece of its own, when that has become a movement.
@@ -146,7 +167,7 @@ class PlacesOfTitles
 public:
     PlacesOfTitles() = default;
     explicit PlacesOfTitles(const CPart& part); ///< The part must be paginated, here and below.
-    bool IsEmpty() const { return heads.empty() && feet.empty(); }
+    bool IsEmpty() const { return heads.empty() && feet.empty() && ofLaterPieces.IsEmpty(); }
     void DropPage(int page);               ///< It has gone with its texts, and those behind it go one page back.
     int32_t FindTopOfFoot(int page) const; ///< Returns INT32_MAX for a page without one.
     void PutBack(CEditTransaction& transaction, CPart& part) const;
@@ -163,6 +184,7 @@ private:
     };
     std::map<int32_t, Place> heads; ///< by the ids of the texts
     std::map<int32_t, Place> feet;
+    TitlesOfLaterPieces ofLaterPieces;
 };
 
 /// Remembers that for a whole score, also when the user looks at the long view. For commands that leave the bars but

@@ -775,13 +775,21 @@ bool HasNumberAndTempo(const CSystem& bar)
            });
 }
 
-bool HasTitle(const CSystem& bar)
+bool HasText(const CSystem& bar, bool (*isWanted)(const CTextChunk&))
 {
     return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [&](const auto& measure) {
-        return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), [](const auto& chunk) {
-            return chunk->tag == tags::Text && IsHeadingOfPiece(static_cast<const CTextChunk&>(*chunk));
+        return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), [&](const auto& chunk) {
+            return chunk->tag == tags::Text && isWanted(static_cast<const CTextChunk&>(*chunk));
         });
     });
+}
+
+/// Those that were read from a page have styles of their own. The movements of a work only have their numbers and
+/// names.
+bool MayBeTitle(const CTextChunk& text)
+{
+    const TextData& words = text.GetTextData();
+    return text.StandsInHeader() && HasLetters(words) && !NamesMovement(words) && !IsTextForAll(words, false);
 }
 
 } // namespace
@@ -804,7 +812,7 @@ bool BeginsTitledPiece(const CSystem& bar)
 {
     const CBarlineChunk& barline = *bar.GetStartBarline();
     const bool isPlain = barline.GetKind() <= CBarlineChunk::Single && barline.GetJumps().empty();
-    return !isPlain && HasTitle(bar) && BeginsMovement(bar);
+    return !isPlain && HasText(bar, MayBeTitle) && BeginsMovement(bar);
 }
 
 bool BeginsMovement(const CSystem& bar)
@@ -818,7 +826,7 @@ bool BeginsMovement(const CSystem& bar)
         kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat ||
         std::any_of(jumps.begin(), jumps.end(), [](const auto& jump) { return jump->IsInstruction(); });
     return kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat ||
-           (leadsBack && (HasTitle(bar) || HasNumberAndTempo(bar)));
+           (leadsBack && (HasText(bar, IsHeadingOfPiece) || HasNumberAndTempo(bar)));
 }
 
 bool EndsWithinMovement(const ScorePage& page)
