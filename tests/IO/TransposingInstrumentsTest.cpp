@@ -179,6 +179,25 @@ TEST_F(TransposingInstruments, AnotherNameOfThePlayerChangesNoSound)
     }
 }
 
+TEST_F(TransposingInstruments, AnInstrumentThatIsChosenFromTheListSoundsAsItSays)
+{
+    const auto choose = [&](CStaff& staff, int instrument) {
+        const CString name = staff.GetInstrumentTable().GetEntry(instrument).name;
+        ChangeInstrumentWithUndo(Edit(), staff, name, instrument);
+        return GetTransposition(staff, 0);
+    };
+    CStaff& bass = *Import({{"Bass Guitar", 0, ""}}).GetStaff(0);
+    EXPECT_EQ(choose(bass, bass.GetInstrumentTable().FindByPrintedName("Fingered Bass")), -12);
+
+    CStaff& viola = *Import({{"Viola", 0, ""}}).GetStaff(0);
+    viola.SetNamesWithUndo(Edit(), "Mandola", "");
+    InstrumentTable& instruments = viola.GetPart().GetScore()->instrumentTable;
+    const int mandola = instruments.AddEntry();
+    InstrumentEntry& entry = instruments.entries[size_t(mandola)];
+    std::tie(entry.name, entry.program, entry.transposition) = std::tuple("Mandola", 25, -10);
+    EXPECT_EQ(choose(viola, mandola), -10) << "a name that the staff had before";
+}
+
 TEST_F(TransposingInstruments, CopiesSoundAsTheirModelsInOtherStavesAndInOssias)
 {
     for (const Instrument& player : Instruments) {

@@ -1,8 +1,10 @@
 #include "Score/Edits/NamedInstrument.h"
 
 #include "MIDI/MidiInstrument.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Instruments/InstrumentTable.h"
+#include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/StaffOperations.h"
 #include "Score/Staff.h"
@@ -32,10 +34,24 @@ void SuitKindToName(CEditTransaction& transaction, CStaff& staff, const CString&
         staff.SetLineSpacingRange(transaction, SmallStaffSpace, 0, staff.GetManager().GetSystemCount() - 1);
 }
 
+/// The bass of a MIDI file is written as it sounds. Who chooses an instrument of the list by its own name gets its
+/// octave, unless the clef has one.
+bool GetsOctave(CStaff& staff, const CString& newName, int32_t newIndex)
+{
+    constexpr int Octave = 12;
+    const InstrumentEntry& chosen = staff.GetInstrumentTable().GetEntry(newIndex);
+    const CClefChunk* clef = staff.GetMeasure(0)->GetStartClef();
+    return chosen.name == newName && chosen.transposition % Octave == 0 &&
+           GetTranspositions(staff) == VoiceTranspositions() &&
+           (clef == nullptr || GetClefKind(clef->GetKind()).octaveChange == 0);
+}
+
 /// "Solo Clarinet" is no other instrument than "Clarinet in A", and sounds as before, also in a score in C. But a plain
 /// "Trumpet" may sound as it is written: only "Trumpet in B flat" says that it doesn't.
 bool IsSamePlayer(CStaff& staff, const CString& newName, int32_t newIndex)
 {
+    if (staff.GetName() == newName) // An instrument may have got the name of the staff, which didn't play it yet.
+        return newIndex == staff.GetInstrumentIndex();
     const InstrumentTable& instruments = staff.GetInstrumentTable();
     const PrintedPlayer before = instruments.FindPlayer(staff.GetName());
     const PrintedPlayer now = instruments.FindPlayer(newName);
@@ -49,7 +65,7 @@ bool IsSamePlayer(CStaff& staff, const CString& newName, int32_t newIndex)
 
 VoiceTranspositions FindTranspositions(CStaff& staff, const CString& newName, int32_t newIndex)
 {
-    if (IsSamePlayer(staff, newName, newIndex))
+    if (IsSamePlayer(staff, newName, newIndex) && !GetsOctave(staff, newName, newIndex))
         return GetTranspositions(staff);
     const InstrumentTable& instruments = staff.GetInstrumentTable();
     const PrintedPlayer player = instruments.FindPlayer(newName);
