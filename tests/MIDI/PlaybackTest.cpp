@@ -179,6 +179,22 @@ TEST_F(PlaybackTest, ARangeIsPlayedAloneAndLoopsInItsOwnTempo)
     EXPECT_NEAR(Session().GetPosition(), 480 + 20, 3);
 }
 
+TEST_F(PlaybackTest, ARangeEndsBeforeARepeatLeadsOutOfIt)
+{
+    MakeScale(6); // with the third bar as the first ending
+    Bar(1).GetEndBarline()->SetEndingNumbers(0b01);
+    SetBarline(2, CBarlineChunk::EndRepeat);
+    Bar(2).GetEndBarline()->SetEndingNumbers(0b10);
+    Bar(3).GetEndBarline()->SetEndingCloses(true);
+    const std::tuple<int, int, std::vector<int>> ranges[] = {
+        {2, 2, {62}}, {1, 2, {61, 62}}, {0, 2, {60, 61, 62}}, {0, 4, {60, 61, 62, 60, 61, 63, 64}}, {3, 4, {63, 64}}};
+    for (const auto& [first, last, keys] : ranges) {
+        midi.playRange = {first, last, false, false};
+        PlayToEnd();
+        EXPECT_EQ(Struck(), keys) << first << " to " << last;
+    }
+}
+
 TEST_F(PlaybackTest, SelectedMeasuresAndNewBarsCountAtTheNextStart)
 {
     MakeScale(3);

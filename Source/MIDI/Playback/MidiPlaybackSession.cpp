@@ -98,10 +98,30 @@ void CMidiPlaybackSession::ReadRange()
     if (midi.playRange.wholePiece)
         return;
 
-    // Where the bar behind the range is played before it, as after a jump, the range ends with its own last bar.
     const int32_t rangeEnd = midi.GetPlayRangeEnd();
+    if (const int32_t end = FindEndWithinRange(rangeEnd); end > startTime) {
+        endTime = end;
+        return;
+    }
+    // Where the bar behind the range is played before it, as after a jump, the range ends with its own last bar.
     const int32_t behind = MapTimeToPlayOrder(0, rangeEnd);
     endTime = behind > startTime ? behind : std::min(MapTimeToPlayOrder(0, rangeEnd - 1) + 1, endTime);
+}
+
+/// Returns when the last bar of the range ends for the last time before the music leads out of it, as a repeat at its
+/// end may do, or 0 when it leads out before that bar.
+int32_t CMidiPlaybackSession::FindEndWithinRange(int32_t rangeEnd) const
+{
+    const auto order = GetPlayOrder(0);
+    int32_t end = 0;
+    for (int index = order == nullptr ? 0 : order->IndexAtTime(startTime); order != nullptr; ++index) {
+        const CMidiSystem* bar = order->MidiSystemAt(index);
+        if (bar == nullptr || bar->GetStartTime() < rangeStart || bar->GetStartTime() >= rangeEnd)
+            break;
+        if (bar->GetStartTime() + bar->GetDuration() >= rangeEnd)
+            end = order->TicksBefore(index + 1);
+    }
+    return end;
 }
 
 void CMidiPlaybackSession::PreparePlayRange()

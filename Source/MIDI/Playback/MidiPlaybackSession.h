@@ -78,6 +78,7 @@ private:
 
     int32_t GetPartLength(int partIndex) const;
     void ReadRange();
+    int32_t FindEndWithinRange(int32_t rangeEnd) const;
     void SetPositions(int32_t playTime);
     void ShowPosition(bool goesOn = true);
     void ShowStop();
