@@ -521,7 +521,11 @@ int PlayOrderBuilder::PlayRepeatSection(int start, int last)
                 continue;
             Append(bar);
             const bool isLastRound = plan.IsLastRound(bar - start, round);
-            if (bar == replayEnd && (isLastRound || bar != end))
+            // The refrain of a rondeau leads to several endings. Once one of them would follow, the last refrain is
+            // over.
+            const Ending next{EndOf(bar).GetStartingEndings()};
+            const bool goesOn = bar != end || (next.passes != 0 && next.PlaysIn(round));
+            if (bar == replayEnd && (isLastRound || goesOn))
                 return last;
             if (LeavesForCoda(bar, isLastRound && plan.GetRoundCount() > 1)) {
                 if (coda < start || coda >= end)

@@ -161,6 +161,8 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"A :| B :| dc", "AABBAABB"},
         {"|: A B :| toCoda C dcCoda coda D", "ABABCABABD"},
         {"A |: B fine C :| D dcFine", "ABCBCDAB"},
+        {"|: x3 A :| fine [2 B :| [3 C :| [4 D dcFine", "AABACADAA"}, // a rondeau
+        {"|: A fine [1 B :| [2 C :| [3 D dcFine", "ABACADA"},
         {"A fine |: B C dcFine :| D", "ABCBCA"},
         {"A |: segno B coda C :| D dsCoda E", "ABCBCDBE"},
         {"A segno B coda |: C D dsCoda :| E", "ABCDCDBE"},
