@@ -87,9 +87,9 @@ public:
         std::array<bool, KeyCount> usedKeys = {};
     };
     void AddNoteStatistics(NoteStatistics& statistics) const;
-    /// Those of the score's measure: one entry for each sung moment, with a syllable for each verse. A free track has
-    /// its words in TrackLyrics.
-    std::vector<std::vector<MidiLyricSyllable>> CollectLyrics() const;
+    /// What the score's measure sings when it is played again, pass being how often it was played before. A free track
+    /// has its words in TrackLyrics.
+    std::vector<MidiLyricSyllable> CollectLyrics(int pass) const;
 
     /// What the measures before it had left in force when it was last derived from the score: clef, key, dynamic.
     using Context = std::array<int32_t, 4>;

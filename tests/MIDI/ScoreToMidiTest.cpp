@@ -396,6 +396,21 @@ TEST_F(ScoreToMidiTest, FilesSingEachPassWithItsVerse)
                                         "2, 1200, \"hair \"", "2, 1440, \"refrain \""}));
 }
 
+TEST_F(ScoreToMidiTest, AVerseThatHoldsItsWordTakesNoneOfAnotherOne)
+{
+    MakeScore(1, 2);
+    const std::vector<CNoteChunk*> heads = Write(0, 0, duration::Half, {60, 62});
+    const CNoteChunk* next = Write(0, 1, duration::Half, {64})[0];
+    const std::tuple<const CNoteChunk*, int, const char*> words[] = {
+        {heads[0], 0, "In"}, {heads[1], 0, "a"}, {next, 0, "sleigh"}, {heads[0], 1, "I"}, {next, 1, "thought"}};
+    for (const auto& [head, verse, word] : words)
+        head->GetVerticalEvent()->SetLyricWithUndo(edit, verse, {word, LyricSyllable::EndOfWord, 0});
+    Bar(1).GetEndBarline()->SetParamWithUndo(edit, CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    EXPECT_THAT(LinesOf(RunMidicsv(CMidiFileWriter(midi).WriteBytes()), "Lyric_t"),
+                ElementsAre("2, 0, \"In \"", "2, 240, \"a \"", "2, 480, \"sleigh \"", "2, 960, \"I \"",
+                            "2, 1440, \"thought \""));
+}
+
 TEST_F(ScoreToMidiTest, TheNotatedFormLeavesOutGraceNotes)
 {
     MakeScore(1, 1);

@@ -151,18 +151,43 @@ CVerticalEventChunk* CMidiLyricText::GetVerticalEvent() const
     return dynamic_cast<CVerticalEventChunk*>(GetPartner());
 }
 
+/// Each moment of the measure at which something is sung, with a syllable for each verse.
+static std::vector<std::vector<MidiLyricSyllable>> CollectVerses(const CMidiMeasure& measure)
+{
+    std::vector<std::vector<MidiLyricSyllable>> moments;
+    if (measure.GetScoreMeasure() == nullptr)
+        return moments;
+    for (const CVerticalEventChunk* event : measure.GetScoreMeasure()->CollectVerticalEvents()) {
+        const CMidiSystem& system = measure.GetSystem();
+        const int32_t start = system.ScoreLengthToTicks(std::max(event->GetTime(), 0));
+        const int32_t length =
+            std::min(system.ScoreLengthToTicks(event->GetLength(true)), measure.GetDuration() - start);
+        if (event->GetLyrics().empty() || length <= 0)
+            continue;
+        std::vector<MidiLyricSyllable>& verses = moments.emplace_back();
+        for (const LyricSyllable& syllable : event->GetLyrics())
+            verses.push_back({syllable, start, length});
+    }
+    return moments;
+}
+
 // Where the verse of this pass has no more words, a refrain has begun, which is written in an earlier verse; or this is
-// a later ending, which is written in a later one.
-std::vector<MidiLyricSyllable> ChooseSungVerses(const std::vector<std::vector<MidiLyricSyllable>>& moments, int pass)
+// a later ending, which is written in a later one. But a verse that goes on in the next measure only holds its last
+// word over notes that others sing.
+std::vector<MidiLyricSyllable> CMidiMeasure::CollectLyrics(int pass) const
 {
     const auto hasVerse = [](const std::vector<MidiLyricSyllable>& verses, int verse) {
         return verse >= 0 && verse < static_cast<int>(verses.size()) && !verses[verse].IsEmpty();
     };
+    const auto moments = CollectVerses(*this);
+    const auto following = GetNext() != nullptr ? CollectVerses(*GetNext()) : decltype(moments)();
     std::vector<MidiLyricSyllable> sung;
     int verse = pass;
     for (auto moment = moments.begin(); moment != moments.end(); ++moment) {
         const auto goesOn = [&](int wanted) {
-            return std::any_of(moment, moments.end(), [&](const auto& verses) { return hasVerse(verses, wanted); });
+            const auto hasIt = [&](const auto& verses) { return hasVerse(verses, wanted); };
+            return std::any_of(moment, moments.end(), hasIt) ||
+                   (!sung.empty() && std::any_of(following.begin(), following.end(), hasIt));
         };
         while (verse >= 0 && !goesOn(verse))
             --verse;
@@ -172,23 +197,6 @@ std::vector<MidiLyricSyllable> ChooseSungVerses(const std::vector<std::vector<Mi
             sung.push_back((*moment)[verse]);
     }
     return sung;
-}
-
-std::vector<std::vector<MidiLyricSyllable>> CMidiMeasure::CollectLyrics() const
-{
-    std::vector<std::vector<MidiLyricSyllable>> moments;
-    if (GetScoreMeasure() == nullptr)
-        return moments;
-    for (const CVerticalEventChunk* event : GetScoreMeasure()->CollectVerticalEvents()) {
-        const int32_t start = system.ScoreLengthToTicks(std::max(event->GetTime(), 0));
-        const int32_t length = std::min(system.ScoreLengthToTicks(event->GetLength(true)), GetDuration() - start);
-        if (event->GetLyrics().empty() || length <= 0)
-            continue;
-        std::vector<MidiLyricSyllable>& verses = moments.emplace_back();
-        for (const LyricSyllable& syllable : event->GetLyrics())
-            verses.push_back({syllable, start, length});
-    }
-    return moments;
 }
 
 } // namespace vx

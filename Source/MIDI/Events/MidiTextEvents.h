@@ -86,10 +86,6 @@ struct MidiLyricSyllable : LyricSyllable
     int32_t duration = 0;
 };
 
-/// What is sung when a bar is played again, pass being how often it was played before. Each moment of the bar offers
-/// one syllable for each verse.
-std::vector<MidiLyricSyllable> ChooseSungVerses(const std::vector<std::vector<MidiLyricSyllable>>& moments, int pass);
-
 /// A syllable to be sung; a blank at its end closes the word. In a score it mirrors the first verse of an event.
 class CMidiLyricText : public CMidiMetaText
 {

@@ -18,17 +18,6 @@ namespace {
 
 constexpr int WidthOfBarWithoutWords = 100; // pixels
 
-/// Each moment of the measure at which something is sung, with its verses.
-std::vector<std::vector<MidiLyricSyllable>> CollectMoments(const CMidiMeasure& measure, const TrackLyrics& lyrics)
-{
-    if (measure.GetScoreMeasure() != nullptr)
-        return measure.CollectLyrics();
-    std::vector<std::vector<MidiLyricSyllable>> moments;
-    for (const MidiLyricSyllable& syllable : lyrics.GetSyllables(measure.GetSystem().GetIndex()))
-        moments.push_back({syllable});
-    return moments;
-}
-
 QString GetDisplayText(const LyricSyllable& syllable, bool showDashes)
 {
     QString text = syllable.text == "_" ? QString() : DecodeLyric(syllable.text);
@@ -82,13 +71,16 @@ KaraokeLine KaraokeLine::Build(const CMidiTrack& track, const PlayOrder* order, 
         const CMidiSystem* system = order != nullptr ? order->MidiSystemAt(index) : track.GetPart().GetSystem(index);
         if (system == nullptr)
             continue;
-        const auto moments = CollectMoments(system->GetTrackMeasure(track)->GetSounding(), lyrics);
-        const int pass = order != nullptr ? order->GetEntries()[index].pass : 0;
-        for (const MidiLyricSyllable& syllable : ChooseSungVerses(moments, pass)) {
+        const CMidiMeasure& measure = system->GetTrackMeasure(track)->GetSounding();
+        const std::vector<MidiLyricSyllable> sung =
+            measure.GetScoreMeasure() == nullptr
+                ? lyrics.GetSyllables(measure.GetSystem().GetIndex())
+                : measure.CollectLyrics(order != nullptr ? order->GetEntries()[index].pass : 0);
+        for (const MidiLyricSyllable& syllable : sung) {
             const QString text = GetDisplayText(syllable, showDashes);
             append(text, barStart + syllable.offset, syllable.duration, metrics.horizontalAdvance(text));
         }
-        if (moments.empty())
+        if (sung.empty())
             append({}, barStart, system->GetDuration(), WidthOfBarWithoutWords);
         barStart += system->GetDuration();
     }
