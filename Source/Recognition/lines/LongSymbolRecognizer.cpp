@@ -281,22 +281,13 @@ void CLongSymbolRecognizer::DropPedalLinesOfBrackets()
     });
 }
 
-/// A notch under a note looks like its accent, and the tip of one like a dot.
+/// A notch under a note looks like its accent, and the tip of one like a dot, as that of a hook does.
 void CLongSymbolRecognizer::DropMarksOnPedalLines()
 {
-    const auto isNotch = [&](const CRect& mark) {
-        for (int i = 0; i < set.longPedals.GetCount(); ++i) {
-            const CLocMgrLongPedal::Record& pedal = set.longPedals.PedalAt(i);
-            if (RectsOverlap(pedal.rect, mark) && std::any_of(pedal.marks.begin(), pedal.marks.end(),
-                                                              [&](int x) { return mark.left <= x && x < mark.right; }))
-                return true;
-        }
-        return false;
-    };
     for (int staff = 0; staff < set.StaffCount(); ++staff)
         for (CLocStem& stem : set.StaffData(staff).stems)
             for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
-                if (stem.marks >> mark & 1 && isNotch(stem.markRects[mark]))
+                if (stem.marks >> mark & 1 && set.longPedals.HasHookAt(stem.markRects[mark]))
                     stem.marks &= ~(1u << mark);
 }
 

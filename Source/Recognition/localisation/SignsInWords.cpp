@@ -426,9 +426,12 @@ void DropWordsOfSigns(CLocMgrSet& page)
     std::vector<LineResult>& lines = page.textEngine->LineResults();
     for (LineResult& line : lines) {
         const bool areChords = AreSurelyChords(line);
+        const auto isHook = [&](const CRect& word) { // which reads like a 1
+            return word.Width() < word.Height() && page.longPedals.HasHookAt(word);
+        };
         const auto isSign = [&](const SymbolResult& word) {
             return !(areChords && IsAltered(word) && IsChordName(word.Recognized)) &&
-                   (IsMisreadTrill(word, page.trills) || IsWordOfSigns(page, word.rect));
+                   (IsMisreadTrill(word, page.trills) || isHook(word.rect) || IsWordOfSigns(page, word.rect));
         };
         const auto signs = std::stable_partition(line.begin(), line.end(), std::not_fn(isSign));
         for (auto word = signs; word != line.end(); ++word)

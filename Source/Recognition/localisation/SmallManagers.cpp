@@ -186,6 +186,17 @@ void CLocMgrMetronomeMarks::EmitSymbol(int index, CScoreBuilder& builder, int cu
     builder.AddMetronomeMark(cursor, GetAt(index).rect, tempo.unit, tempo.dots, tempo.beatsPerMinute);
 }
 
+bool CLocMgrLongPedal::HasHookAt(const CRect& sign) const
+{
+    const auto isAt = [&](int x) { return sign.left <= x && x < sign.right; };
+    return std::any_of(records.begin(), records.end(), [&](const auto& record) {
+        const auto& pedal = static_cast<const Record&>(*record);
+        return RectsOverlap(pedal.rect, sign) &&
+               ((!pedal.open.left && isAt(pedal.rect.left)) || (!pedal.open.right && isAt(pedal.rect.right - 1)) ||
+                std::any_of(pedal.marks.begin(), pedal.marks.end(), isAt));
+    });
+}
+
 void CLocMgrLongPedal::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
     builder.AddLongPedal(cursor, GetAt(index).rect, PedalAt(index).marks, PedalAt(index).open);

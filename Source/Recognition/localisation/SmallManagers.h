@@ -201,6 +201,9 @@ public:
     void AddPedal(int staff, const CRect& rect, const std::vector<int>& marks, HooklessEnds open = {});
     Record& PedalAt(int index) const { return static_cast<Record&>(GetAt(index)); }
 
+    /// Whether what seems to be a small sign is a hook or a notch of a line.
+    bool HasHookAt(const CRect& sign) const;
+
 protected:
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };

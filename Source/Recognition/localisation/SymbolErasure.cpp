@@ -170,7 +170,8 @@ void CLocMgrSet::AddFingerings()
     };
     for (const SingleDigitList::Digit& digit : singleDigits.Digits()) {
         const CRect rect = RectFromXYWH(digit.box);
-        if (belongsToDiagram(rect) || isOfEnding(rect) || StandsInBracket(*this, rect) || isInTitle(rect))
+        if (belongsToDiagram(rect) || isOfEnding(rect) || StandsInBracket(*this, rect) || isInTitle(rect) ||
+            longPedals.HasHookAt(rect))
             continue;
         const CTuplet* const tuplet = longSymbols.FindUsableTupletAt(rect);
         const bool isNoFinger = tuplet != nullptr && tuplet->number > LargestFinger; // as a 6 that looks like a 5
