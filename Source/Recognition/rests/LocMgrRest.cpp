@@ -62,17 +62,26 @@ bool LiesInChord(const CRect& rest, const StaffLocData& staff)
 
 } // namespace
 
-/// A finger above another one outside the staff, or a 1 above anything, is as tall as a quarter rest.
+/// A finger above another one outside the staff, or a 1 above anything, is as tall as a quarter rest. So is a finger
+/// within the staff with the edge of the head below it.
 bool CLocMgrRest::IsMadeOfFingers(const XYWHRect& box, int staff) const
 {
     if (set.engine == nullptr)
         return false;
-    const StaveParams& context = set.StaffData(staff).context;
-    const StaffSegment lines = context.LinesAt(box.CentreX());
+    const StaffLocData& data = set.StaffData(staff);
+    const StaffSegment lines = data.context.LinesAt(box.CentreX());
     const XYWHRect upper{box.x, box.y, box.width, box.height / 2},
         lower{box.x, upper.Bottom(), box.width, upper.height};
     const int digit = set.singleDigits.Read(upper);
-    return (digit == 1 && box.width < context.Space()) ||
+    const auto reachesIntoHead = [&](const CLocStem& stem) {
+        return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+            const CRect& head = note.headRect;
+            return head.left < box.CentreX() && head.right > box.CentreX() && head.top >= lower.y &&
+                   head.top < lower.Bottom();
+        });
+    };
+    return (digit == 1 && box.width < data.context.Space()) ||
+           (digit >= 0 && std::any_of(data.stems.begin(), data.stems.end(), reachesIntoHead)) ||
            ((box.CentreY() < lines.Top() || box.CentreY() > lines.Bottom()) && digit >= 0 &&
             set.singleDigits.Read(lower) >= 0);
 }

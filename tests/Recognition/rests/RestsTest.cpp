@@ -146,6 +146,32 @@ TEST_F(LooseGlyphs, AQuarterRestIsKnownThoughItsFootPassesForASmallHead)
     EXPECT_TRUE(IsQuarterRest({200, 111, 216, 157}, set.StaffData(0)));
 }
 
+TEST_F(LooseGlyphs, AFingerWithTheEdgeOfItsHeadIsNoQuarterRest)
+{
+    const std::vector<std::vector<Span>> two = {
+        {{5, 12}},          {{3, 14}},          {{2, 15}},          {{1, 6}, {9, 16}},  {{1, 6}, {10, 17}},
+        {{1, 7}, {10, 17}}, {{1, 7}, {10, 17}}, {{2, 7}, {10, 17}}, {{3, 6}, {10, 17}}, {{10, 17}},
+        {{9, 16}},          {{9, 15}},          {{8, 14}},          {{7, 13}},          {{6, 12}},
+        {{5, 11}},          {{5, 10}},          {{4, 9}, {15, 17}}, {{3, 8}, {15, 17}}, {{3, 17}},
+        {{2, 17}},          {{1, 17}},          {{1, 16}},          {{1, 16}},          {{1, 6}, {8, 15}},
+        {{1, 4}, {10, 14}}};
+    for (int row = 0; row < int(two.size()); ++row)
+        for (const Span& ink : two[row])
+            page.Fill({200 + ink.first, 105 + row, 200 + ink.end, 106 + row});
+    page.Head({210, 158});
+    page.Runs();
+    PageNetworks engine(page);
+    set.engine = &engine;
+    CLocStem note = CLocStem::At({198, 160, 201, 230});
+    note.notes.Add({});
+    note.notes[0].headRect = {197, 149, 223, 168};
+    for (const bool hasHead : {true, false}) {
+        set.StaffData(0).stems.assign(hasHead ? 1 : 0, note);
+        set.rests.AddRest(0, {200, 105, 218, 155}, RestKind::Quarter, Code::QuarterRest);
+        EXPECT_EQ(set.rests.GetCount(), hasHead ? 0 : 1);
+    }
+}
+
 TEST_F(LooseGlyphs, ADotThatTouchesASlurIsNoRest)
 {
     page.Fill({200, 144, 208, 152});
