@@ -143,7 +143,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
              DropWordsOfSigns(symbols), GiveDynamicsToStaves(symbols), symbols.longSymbols.GiveHairpinsToTheirRows();
          }},
         {"leftovers", [&] { leftovers->Run(unexplained); }},
-        {"doubtful chords", [&] { MarkDoubtfulChords(symbols); }},
+        {"doubtful chords", [&] { CheckChords(symbols); }},
     };
 
     const auto run = [&](const Pass& pass) {

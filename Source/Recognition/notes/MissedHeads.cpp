@@ -135,36 +135,49 @@ public:
     /// A head that was taken by its shape, although more than one witness is against it: the networks for full and for
     /// stemmed heads, and the ink, when more of it lies half a space higher or lower. What is more than twice as wide
     /// as high is rather a piece of a beam.
-    std::optional<CRect> FindRefused() const
+    bool IsRefused(const CLocNote& note) const
     {
-        for (const CLocNote& note : stem.notes) {
-            const bool liesBeside = HasInkBeside(note);
-            const int refusals = CountRefusals({note.headRect, !note.leftOfStem, note.position});
-            // In print of thin lines the networks often miss the hollow ones.
-            const bool isFlat = note.filled && note.headRect.Width() > 2 * note.headRect.Height() + 1;
-            if (isFlat || (refusals > 0 && (liesBeside || (note.filled && refusals > 1))))
-                return note.headRect;
+        const int refusals = CountRefusals(note);
+        // In print of thin lines the networks often miss the hollow ones.
+        const bool isFlat = note.filled && note.headRect.Width() > 2 * note.headRect.Height() + 1;
+        return isFlat || (refusals > 0 && (HasInkBeside(note) || (note.filled && refusals > 1)));
+    }
+
+    /// Half a space higher or lower than it was taken, where all witnesses are for it.
+    std::optional<CLocNote> FindTruePlace(const CLocNote& refused) const
+    {
+        for (const int step : {-1, 1}) {
+            CLocNote head = refused;
+            head.position += step;
+            head.headRect = refused.headRect.Moved({0, RowOf(head) - RowOf(refused)});
+            if (!stem.HasPosition(head.position) && CountRefusals(head) == 0 && !HasInkBeside(head))
+                return head;
         }
         return std::nullopt;
     }
 
 private:
-    int CountRefusals(const NoteSlot& slot) const
+    int CountRefusals(const CLocNote& note) const
     {
         constexpr float LeastMargin = 0.5f;
-        const XYWHRect window = WindowAt(slot);
+        const XYWHRect window = WindowAt({note.headRect, !note.leftOfStem, note.position});
         int refusals = 0;
         for (const trevakin::SymbolData& answer :
              {engine.RecognizeSolidNotehead(window),
-              slot.position % 2 ? engine.RecognizeStemNoteInSpace(window) : engine.RecognizeStemNoteOnLine(window)})
+              note.position % 2 ? engine.RecognizeStemNoteInSpace(window) : engine.RecognizeStemNoteOnLine(window)})
             refusals += answer.code == trevakin::SymbolCode::OtherSymbol && answer.margin >= LeastMargin;
         return refusals;
     }
 
-    bool HasInkBeside(const CLocNote& note) const
+    int RowOf(const CLocNote& note) const
     {
         const StaveParams& itsStaff = staff.owner.StaffData(staff.staffIndex + note.staffShift).context;
-        const int y = StaffStepY(itsStaff.LinesAt(note.headRect.Center().x), PositionOfStep(0) - note.position);
+        return StaffStepY(itsStaff.LinesAt(note.headRect.Center().x), PositionOfStep(0) - note.position);
+    }
+
+    bool HasInkBeside(const CLocNote& note) const
+    {
+        const int y = RowOf(note);
         const auto inkAt = [&](int row) {
             const CRect place(note.headRect.left, row - space / 2, note.headRect.right, row + space / 2 + 1);
             return image.IsOnPage(place) ? image.BlackPerMille(RectToXYWH(place)) : 0;
@@ -320,25 +333,46 @@ private:
 
 } // namespace
 
-void MarkDoubtfulChords(CLocMgrSet& page)
+void CheckChords(CLocMgrSet& page)
 {
-    std::vector<std::pair<const StaffLocData*, const CLocStem*>> chords;
+    struct Verdict
+    {
+        std::optional<CRect> doubt;
+        std::vector<std::pair<int, CLocNote>> moved; // by their index
+    };
+    std::vector<std::pair<const StaffLocData*, CLocStem*>> chords;
     for (int index = 0; index < page.StaffCount(); ++index)
-        for (const CLocStem& stem : page.StaffData(index).stems)
+        for (CLocStem& stem : page.StaffData(index).stems)
             if (!stem.stemless && !stem.notes.IsEmpty())
                 chords.emplace_back(&page.StaffData(index), &stem);
-    const std::vector<std::optional<CRect>> doubts = ShareResults(int(chords.size()), [&](int number) {
+    const std::vector<Verdict> verdicts = ShareResults(int(chords.size()), [&](int number) {
         page.StopIfCancelled();
         const auto& [staff, stem] = chords[number];
         if (LacksFreeEnd(*stem, staff->context) || GoesOnBeyondHeads(*stem, *staff))
-            return std::optional(stem->notesRect);
+            return Verdict{stem->notesRect, {}};
         const MissedHeadSearch search(*stem, *staff);
-        const std::optional<CRect> refused = search.FindRefused();
-        return refused ? refused : search.FindUncertain();
+        Verdict verdict;
+        for (int i = 0; i < stem->notes.Count(); ++i)
+            if (const CLocNote& note = stem->notes[i]; search.IsRefused(note)) {
+                if (const std::optional<CLocNote> head = search.FindTruePlace(note))
+                    verdict.moved.emplace_back(i, *head);
+                else if (!verdict.doubt)
+                    verdict.doubt = note.headRect;
+            }
+        if (!verdict.doubt && verdict.moved.empty())
+            verdict.doubt = search.FindUncertain();
+        return verdict;
     });
-    for (const std::optional<CRect>& doubt : doubts)
+    for (size_t number = 0; number < chords.size(); ++number) {
+        CLocStem& stem = *chords[number].second;
+        const auto& [doubt, moved] = verdicts[number];
+        for (const auto& [index, head] : moved)
+            stem.notes[index] = head;
+        if (!moved.empty())
+            stem.UpdateBoundRect();
         if (doubt)
             page.unread.AddRect(page.NearestStaff(*doubt)->staffIndex, *doubt);
+    }
 }
 
 void LocaliseMissedHeads(const CLocMgrSet& page)

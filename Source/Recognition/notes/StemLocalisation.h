@@ -25,8 +25,9 @@ void FindFlags(CLocStem& stem, const StaffLocData& staff); ///< at its free end
 void LocaliseRoundHalfNotes(const CLocMgrSet& page);
 /// Before that: the heads that are too worn to be known by their shape, or parted from their stem.
 void LocaliseMissedHeads(const CLocMgrSet& page);
-/// At the very end: has the user look at the measures in which a chord may lack a head or have one too many.
-void MarkDoubtfulChords(CLocMgrSet& page);
+/// At the very end: puts heads right that were taken half a space too high or too low, and has the user look at the
+/// measures in which a chord may lack a head or have one too many.
+void CheckChords(CLocMgrSet& page);
 /// The heads of harmonics. After LocaliseStaffNotes.
 void FindDiamondHeads(const CLocMgrSet& page);
 /// Gives a stem one more head, and finds anew what belongs to them.

@@ -396,6 +396,30 @@ TEST_F(NotePages, UnreadInkIsDoubtfulThatIsLikeANote)
     }
 }
 
+TEST(CheckedChords, AHeadThatWasTakenHalfASpaceTooLowIsMoved)
+{
+    DrawnPage page(600, 400);
+    StaffTable table;
+    table.staves = {page.Staff(50, 550, 100)};
+    const CRect stroke(211, 60, 214, 130);
+    page.Head({200, 130});
+    page.Fill(stroke);
+    CLocMgrSet set(page.Runs(), table);
+    PageNetworks engine(page);
+    set.engine = &engine;
+    set.SetUpStaffGeometry();
+    CLocStem stem = CLocStem::At(stroke);
+    const CLocNote note = CLocNote::In({{187, 130, 213, 150}, false, MiddlePosition}, true);
+    stem.AddNote(note);
+    stem.UpdateBoundRect();
+    set.StaffData(0).stems = {stem};
+
+    CheckChords(set);
+
+    EXPECT_EQ(set.StaffData(0).stems[0].notes[0].position, MiddlePosition + 1);
+    EXPECT_EQ(set.unread.GetCount(), 0);
+}
+
 /// With its stem erased, one stroke falls into halves that are as thick as a head.
 TEST_F(NotePages, TheStrokesOfTremolosAreExplained)
 {
