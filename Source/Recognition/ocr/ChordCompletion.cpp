@@ -3,6 +3,7 @@
 #include "Recognition/ocr/CharRecognizer.h"
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/OcrWordCorrector.h"
 #include "Recognition/ocr/PrintedChord.h"
 #include "Recognition/page/RectGeometry.h"
 
@@ -19,6 +20,8 @@ constexpr const char* LikeB = "ß";
 
 // Between the parts of a name, by its height
 constexpr double WidestGap = 0.5, WidestGapAtStroke = 0.33, WidestGapBehindScrap = 0.35;
+
+constexpr int LongestPart = 3; // letters, such as "maj" or "sus"
 
 constexpr size_t FewestIllegibleNames = 6;
 constexpr double LeastIllegibleShare = 2; // by the names that can be read
@@ -178,7 +181,9 @@ private:
     bool GoesOn(const SymbolResult& name, const SymbolResult& word) const
     {
         const int gap = word.rect.left - name.rect.right, height = name.rect.Height();
-        if (gap > WidestGap * height || IsTripletBelowEnd(name, word) || name.Recognized.FindAnyOf(Roots) != 0)
+        const bool isOtherWord = CountLetters(word.Recognized) > LongestPart && IsKnownWord(word.Recognized);
+        if (gap > WidestGap * height || IsTripletBelowEnd(name, word) || name.Recognized.FindAnyOf(Roots) != 0 ||
+            isOtherWord)
             return false;
         const bool mayBeBass = word.Recognized.FindAnyOf(Roots) == 0;
         const bool lacksBass = name.Recognized.FindAnyOf("/") == name.Recognized.GetLength() - 1;

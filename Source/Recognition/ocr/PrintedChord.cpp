@@ -238,7 +238,8 @@ std::vector<CRect> PrintedChord::FindUnreadInk(int nextWord) const
     std::vector<CRect> pieces = recognizer.FindOtherInk(room, known);
     const auto belongsElsewhere = [&](const CRect& piece) {
         const bool isCutLetterAbove = piece.right >= room.right && piece.bottom <= root.top; // of another line
-        const bool isLineOfEnding = piece.Width() > size && piece.bottom <= root.top;
+        const bool goesOverRoot = piece.left <= root.left && piece.right >= root.right;      // an ending with its hook
+        const bool isLineOfEnding = goesOverRoot || (piece.Width() > size && piece.bottom <= root.top);
         return piece.top <= room.top || piece.bottom >= room.bottom || piece.Center().y > root.bottom ||
                isCutLetterAbove || isLineOfEnding;
     };

@@ -112,6 +112,41 @@ TEST(PrintedChord, TheNumberOfATripletIsNoPartOfIt)
     EXPECT_STREQ(PrintedChord(word, recognizer).ReadWhole(1000).Recognized, "G7");
 }
 
+TEST(PrintedChord, TheBracketOfAnEndingIsNoPartOfIt)
+{
+    CImage page(240, 100);
+    for (int x = 0; x < 120; ++x)
+        page.SetPixel(x, 10, true);
+    for (int y = 10; y < 50; ++y) // its hook, and that of the next one
+        for (const int x : {118, 119, 125, 126})
+            page.SetPixel(x, y, true);
+    CCharRecognizer recognizer;
+    recognizer.SetReferenceImage(&page, 0, 0);
+    SymbolResult root{{40, 25, 68, 60}, "C", {}, SymbolGroup::Recognized};
+    SymbolResult seven{{73, 25, 95, 60}, "7", {}, SymbolGroup::Recognized};
+    root.isSure = seven.isSure = true;
+    recognizer.results.symbols = {root, seven};
+    root.Merge(seven);
+    EXPECT_STREQ(PrintedChord(root, recognizer).ReadWhole(1000).Recognized, "C7");
+}
+
+TEST(PrintedChord, ATempoCloseBehindItIsNoPartOfIt)
+{
+    CCharRecognizer recognizer;
+    SymbolList line;
+    for (const auto& [left, text] : {std::pair(0, "C9"), {62, "Medium"}, {200, "slow"}, {600, "F9"}, {900, "Bb"}})
+        line.push_back(
+            {{left, 20, left + 24 * int(std::string_view(text).size()), 50}, text, {}, SymbolGroup::Recognized});
+    SymbolResult root{{0, 20, 24, 50}, "C", {}, SymbolGroup::Recognized};
+    SymbolResult nine{{26, 20, 48, 50}, "9", {}, SymbolGroup::Recognized};
+    root.isSure = nine.isSure = true;
+    recognizer.results.symbols = {root, nine};
+    recognizer.results.lines = {line};
+    CompleteChordNames(recognizer);
+    ASSERT_EQ(recognizer.results.lines[0].size(), 5U);
+    EXPECT_STREQ(recognizer.results.lines[0][0].Recognized, "C9");
+}
+
 TEST(PrintedChord, TheSerifsOfItsRootAreNoLetterBeforeIt)
 {
     for (const auto& [left, lacksStart] : {std::pair(18, false), std::pair(8, true)}) {
