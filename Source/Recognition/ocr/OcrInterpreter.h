@@ -103,6 +103,7 @@ private:
     bool StandsBelowAllVerses(const Line& line) const;
     bool IsShortVerse(const Line& line); ///< a few words below their notes, in a row where others are sung
     bool HasWordsOfOthers(const Line& line) const;
+    bool IsUpbeatOfLowerVerse(const Line& line) const;
 
     CScoreBuilder& builder;
     CLocMgrSet& symbols;

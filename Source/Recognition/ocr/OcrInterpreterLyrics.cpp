@@ -45,6 +45,12 @@ bool IsTooShortForVerse(const LineResult& words)
     return text.GetLength() < ShortestVerse && text.FindAnyOf("-_") < 0;
 }
 
+/// Alone in its row, it may be an upbeat: "A | day or two ago".
+bool IsLoneVowel(const LineResult& words)
+{
+    return words.size() == 1 && words[0].Recognized.GetLength() == 1 && words[0].Recognized.FindAnyOf("AEIOaeoy") == 0;
+}
+
 /// Each syllable has an extender behind it.
 bool AreAllHeld(const SymbolList& pieces)
 {
@@ -369,6 +375,11 @@ bool COcrInterpreter::HasWordsOfOthers(const Line& line) const
                        [&](const SymbolResult& word) { return !hasLetters(word) || isSungTogether(word); });
 }
 
+bool COcrInterpreter::IsUpbeatOfLowerVerse(const Line& line) const
+{
+    return IsLoneVowel(line.words) && builder.CursorStaff(OnLinesStaff).lyricLineCount > 0;
+}
+
 bool COcrInterpreter::IsShortVerse(const Line& line)
 {
     if (!SetCursorToStaffAbove(OnLinesStaff, line))
@@ -381,7 +392,8 @@ bool COcrInterpreter::IsShortVerse(const Line& line)
     return (isHeldWhileOthersSing || isOfChoir || verseRows.HasRowNear(VerseLineOf(line), RowTolerance())) &&
            (isOfChoir || !StandsAboveNextStaff(line) || CountSingable(pieces) >= FewestSyllablesOfSong) &&
            !StandsBelowAllVerses(line) && !IsDirection(phrase.text) && !ReadsLikeDirections(line.words) &&
-           !HasTypeOfDirection(line) && CountSingable(pieces) > 0 && StandBelowNotes(builder, OnLinesStaff, pieces);
+           !HasTypeOfDirection(line) && (CountSingable(pieces) > 0 || IsUpbeatOfLowerVerse(line)) &&
+           StandBelowNotes(builder, OnLinesStaff, pieces);
 }
 
 } // namespace vx

@@ -678,6 +678,18 @@ TEST_F(InterpreterOfSong, ATempoIsForTheSystemBelowItThoughTheOneAboveIsNearer)
     EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("1.1 tempo 6", "1.3 tempo 5", "1.2 jump 5"));
 }
 
+TEST_F(InterpreterOfSong, ALoneLetterInTheRowOfALowerVerseIsItsUpbeat)
+{
+    Print(320, "Row | row | row | your | boat | a - | way | now");
+    Print(380, "Life | is | but | a | dream | I | know | and");
+    Print(1320, "Row | row | row | your | boat | a - | way | now");
+    Print(1380, "| | | | | | | A");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, testing::Contains("1: Life is but a | dream I know and | | . . . A"));
+    EXPECT_THAT(score.texts, IsEmpty());
+}
+
 TEST_F(InterpreterOfSong, OnlyOneVerseIsThatWhichHadNotEnded)
 {
     Print(320, "Row | row | row | your | boat | and | go | home.");
