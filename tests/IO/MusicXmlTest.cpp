@@ -621,6 +621,7 @@ TEST_F(MusicXml, JumpsAreFollowed)
             EXPECT_EQ(has(file), std::any_of(bars.begin(), bars.end(), has)) << words << file;
         }
         EXPECT_EQ(listSounds(file), sounds);
+        EXPECT_EQ(file.find("</note>\n\t\t\t<sound"), Text::npos) << "others need the words beside it";
         ASSERT_TRUE(Import(file));
         EXPECT_EQ(played(), wanted);
         EXPECT_EQ(Export(), file) << "no jump comes back twice";

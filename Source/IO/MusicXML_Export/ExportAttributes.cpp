@@ -7,6 +7,7 @@
 #include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Measure.h"
 #include "Score/PlayOrder.h"
@@ -299,23 +300,63 @@ void MusicXMLExporter::WriteEnding(uint32_t numbers, const char* type)
         xml.WriteTextElement("ending", "", {{"number", ListEndings(numbers)}, {"type", type}});
 }
 
-/// A hidden one is only heard. Others would show each jump at every part, so the first one has them all.
+/// A hidden one has words of its own, such as "M.D.C.", or is only heard. Others would show each jump at every part, so
+/// the first one has them all.
 void MusicXMLExporter::WriteJump(const CBarlineChunk& barline, int32_t kind, const char* sign, const char* words)
 {
     const CJumpChunk* jump = barline.FindJumpByKind(static_cast<CJumpChunk::Kind>(kind));
     if (!current.isFirst || jump == nullptr)
         return;
-    if (!jump->IsHidden()) {
-        WriteDirectionStart("above");
-        if (words == nullptr)
-            xml.WriteEmptyElement(sign);
-        else
-            xml.WriteTextElement(sign, words);
-        xml.EndElement();
+    const CVXXmlWriter::Attributes sound = {{NameOf(JumpSounds, kind), "yes"}};
+    if (const CTextChunk* text = FindWordsOfJump(barline, kind)) {
+        int32_t distance = text->GetLinearX();
+        for (const CSystem* bar = &text->GetMeasure()->GetSystem(); bar != barline.GetFollowingBar();
+             bar = bar->GetNextSystem())
+            distance -= bar->GetWidth();
+        const std::vector<const CMeasure*> staves = GetMeasures(text->GetMeasure()->GetSystem());
+        staffIndex = static_cast<int>(std::find(staves.begin(), staves.end(), text->GetMeasure()) - staves.begin());
+        return WriteText(*text, distance, sound);
     }
-    xml.WriteEmptyElement("sound", {{NameOf(JumpSounds, kind), "yes"}});
-    if (!jump->IsHidden())
-        xml.EndElement();
+    if (jump->IsHidden())
+        return xml.WriteEmptyElement("sound", sound);
+    WriteDirectionStart("above");
+    if (words == nullptr)
+        xml.WriteEmptyElement(sign);
+    else
+        xml.WriteTextElement(sign, words);
+    WriteDirectionEnd(std::nullopt, sound);
+}
+
+/// Long words begin some bars earlier.
+const CTextChunk* MusicXMLExporter::FindWordsOfJump(const CBarlineChunk& barline, int32_t kind) const
+{
+    constexpr int MostBars = 5;
+    const CJumpChunk* jump = barline.FindJumpByKind(static_cast<CJumpChunk::Kind>(kind));
+    if (jump == nullptr || !jump->IsHidden())
+        return nullptr;
+    const CSystem* bar = barline.GetPrecedingBar();
+    for (int i = 0; i < MostBars && bar != nullptr; ++i, bar = bar->GetPrevSystem()) {
+        for (const CMeasure* measure : GetMeasures(*bar)) {
+            for (const auto& chunk : measure->GetChunks()) {
+                const auto* text = chunk->tag == tags::Text ? static_cast<const CTextChunk*>(chunk.get()) : nullptr;
+                if (text != nullptr && !text->IsHidden() && !IsPageText(*text) &&
+                    musicxml::FindWayBack(text->GetTextData().OnOneLine().ToStdString()) == kind)
+                    return text;
+            }
+        }
+    }
+    return nullptr;
+}
+
+bool MusicXMLExporter::IsWrittenWithJump(const CTextChunk& text) const
+{
+    const int32_t kind = musicxml::FindWayBack(text.GetTextData().OnOneLine().ToStdString());
+    for (const CSystem* bar = &text.GetMeasure()->GetSystem(); kind != CJumpChunk::None && bar != nullptr;
+         bar = bar->GetNextSystem()) {
+        if (bar->GetEndBarline()->FindJumpByKind(static_cast<CJumpChunk::Kind>(kind)) != nullptr)
+            return current.isFirst && FindWordsOfJump(*bar->GetEndBarline(), kind) == &text;
+    }
+    return false;
 }
 
 } // namespace vx

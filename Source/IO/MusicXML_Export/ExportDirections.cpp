@@ -199,13 +199,18 @@ void MusicXMLExporter::WriteDirectionStart(const char* placement)
 
 void MusicXMLExporter::WriteDirectionEnd(std::optional<int> staff, const char* soundName, int soundValue)
 {
+    isOverruled ? WriteDirectionEnd(staff) : WriteDirectionEnd(staff, {{soundName, soundValue}});
+}
+
+void MusicXMLExporter::WriteDirectionEnd(std::optional<int> staff, CVXXmlWriter::Attributes sound)
+{
     xml.EndElement();
     if (signOffset != 0)
         xml.WriteIntElement("offset", signOffset, {{"sound", "yes"}});
     if (staff)
         xml.WriteIntElement("staff", *staff);
-    if (soundName != nullptr && !isOverruled)
-        xml.WriteEmptyElement("sound", {{soundName, soundValue}});
+    if (sound.size() != 0)
+        xml.WriteEmptyElement("sound", sound);
     xml.EndElement();
 }
 
@@ -379,7 +384,7 @@ void MusicXMLExporter::WriteTempo(const CTempoSymbolChunk* word, const CTempoMar
 }
 
 /// The anchor is the position from which its distance is told.
-void MusicXMLExporter::WriteText(const CTextChunk& text, int32_t anchor)
+void MusicXMLExporter::WriteText(const CTextChunk& text, int32_t distance, CVXXmlWriter::Attributes sound)
 {
     if (text.IsHidden() || IsPageText(text))
         return;
@@ -393,10 +398,10 @@ void MusicXMLExporter::WriteText(const CTextChunk& text, int32_t anchor)
     xml.WriteAttribute({"enclosure", !isFramed     ? (isWords ? nullptr : "none")
                                      : isRectangle ? (isWords ? "rectangle" : "square")
                                                    : (isWords ? "oval" : "circle")});
-    xml.WriteAttribute({"relative-x", InTenths(measure.XOfPosition(text.GetPosition()) - measure.XOfPosition(anchor))});
+    xml.WriteAttribute({"relative-x", InTenths(distance)});
     xml.WriteAttribute({"default-y", InTenths(HeightAboveTopLine(measure, text.GetPitch()))});
     WriteStyledText(text.GetTextData());
-    WriteDirectionEnd(staffIndex + 1);
+    WriteDirectionEnd(staffIndex + 1, sound);
 }
 
 // Chord symbols

@@ -167,19 +167,6 @@ const CMeasureChunk* FindStartInMeasure(const CMeasureChunk& sign)
     return start != nullptr && start->GetMeasure() == sign.GetMeasure() ? start : nullptr;
 }
 
-/// "M. D. C." and the like stand in front of the barline from which the music goes back.
-bool LeadsBack(const CMeasureChunk& sign)
-{
-    if (sign.tag != tags::Text)
-        return false;
-    std::string words;
-    for (const std::u32string& line : static_cast<const CTextChunk&>(sign).GetTextData().lines)
-        words += U32ToUtf8String(line) + ' ';
-    const CBarlineChunk& barline = *sign.GetMeasure()->GetSystem().GetEndBarline();
-    const CJumpChunk* jump = barline.FindJumpByKind(musicxml::FindWayBack(words));
-    return jump != nullptr && jump->IsHidden();
-}
-
 void MarkDrumKeys(const CStaff& staff, std::set<int>& keys)
 {
     for (const CMeasure* measure : staff.GetMeasures()) {
@@ -610,8 +597,9 @@ void MusicXMLExporter::WriteSign(const CMeasureChunk& sign, int32_t position)
             WriteSpannerEnd(*marker.GetData(), marker.IsStartMarker());
     }
     else if (sign.tag == tags::Text || sign.tag == tags::Rehearsal) {
-        if (!IsFingering(sign))
-            WriteText(static_cast<const CTextChunk&>(sign), position);
+        const auto& text = static_cast<const CTextChunk&>(sign);
+        if (!IsFingering(sign) && !IsWrittenWithJump(text))
+            WriteText(text, sign.GetLinearX() - sign.GetMeasure()->XOfPosition(position));
     }
     else {
         const auto* tempo = dynamic_cast<const ITempoChange*>(&sign);
@@ -660,8 +648,6 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
 {
     const CMeasure& measure = *sign.GetMeasure();
     const bool ends = IsEnd(sign);
-    if (LeadsBack(sign))
-        return {nullptr, 0};
     // The middle of the page, where a title stands, may be beyond the first bar of its piece.
     if (sign.tag == tags::Text && BeginsMovement(measure.GetSystem()) &&
         BelongsToPage(static_cast<const CTextChunk&>(sign)))

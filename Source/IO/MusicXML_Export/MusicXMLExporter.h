@@ -224,6 +224,8 @@ private:
     void WriteRightBarline(const CBarlineChunk& barline);
     void WriteEnding(uint32_t numbers, const char* type);
     void WriteJump(const CBarlineChunk& barline, int32_t kind, const char* sign, const char* words = nullptr);
+    const CTextChunk* FindWordsOfJump(const CBarlineChunk& barline, int32_t kind) const;
+    bool IsWrittenWithJump(const CTextChunk& text) const;
 
     // Directions and chord symbols: ExportDirections.cpp
     void WriteDirection(const CMeasureChunk& chunk);
@@ -232,7 +234,8 @@ private:
     void WriteSilentTempo(int quarters, const char* words = " ");
     void WriteSound(const char* name, int value);
     void WriteDirectionStart(const char* placement);
-    void WriteDirectionEnd(std::optional<int> staff, const char* soundName = nullptr, int soundValue = 0);
+    void WriteDirectionEnd(std::optional<int> staff, CVXXmlWriter::Attributes sound = {});
+    void WriteDirectionEnd(std::optional<int> staff, const char* soundName, int soundValue);
     void WriteDynamics(const char* placement, int32_t kind, const CString& text, int velocity);
     void WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style);
     void WriteSpannerEnd(const CLongChunkData& spanner, bool isStart);
@@ -244,7 +247,8 @@ private:
     void WriteBeatUnit(int32_t unit, int dots);
     void WriteTempoWords(const CString& words);
     void WriteTempo(const CTempoSymbolChunk* word, const CTempoMarkChunk* mark); ///< One of them may be null.
-    void WriteText(const CTextChunk& text, int32_t anchor);
+    /// The distance is that from where it would stand by itself.
+    void WriteText(const CTextChunk& text, int32_t distance, CVXXmlWriter::Attributes sound = {});
     void WriteHarmony(const CGuitarChordChunk& symbol);
     void WriteFrame(const CGuitarChordChunk& symbol, int32_t height);
 
