@@ -24,6 +24,8 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Files/EnfReadContext.h"
+#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/StaffSign.h"
 #include "UI/Dialogs/Staves/DrumSetDlg.h"
 #include "UI/Dialogs/Staves/TabTemplates.h"
 #include "UI/Dialogs/Symbols/ExpressionDlg.h"
@@ -663,6 +665,16 @@ TEST_F(PropertiesToolTest, AStaffBecomesATablatureWithItsOwnTuning)
                     EXPECT_TRUE(bar.GetStaff().IsTablature() && bar.GetLineCount() == 10);
                     EXPECT_TRUE(bar.GetTabStringPitch(0) == 59 && bar.GetTabStringPitch(9) == 78);
                 }}});
+}
+
+TEST_F(PropertiesToolTest, ChordSymbolsMakeWayForTheNoteValuesOfATablature)
+{
+    CGuitarChordChunk& symbol =
+        CGuitarChordChunk::Insert(Edit(), Measure(0, 1), Event(0, 1, 0).GetPosition(), CGuitarChunkData(), 0);
+    symbol.SetPitchWithUndo(Edit(), HeightAt(13));
+    RunOnStaff(Tablature, 0, {Ok()});
+    ASSERT_TRUE(Measure(0, 1).GetStaff().IsTablature());
+    EXPECT_GE(StaffSign::Find(symbol)->GetExtent().bottom, ExtentOf(*Event(0, 1, 0).CollectVoices().front()).top);
 }
 
 TEST_F(PropertiesToolTest, AnOrdinaryStaffKeepsItsClefsWhenItIsMadeOrdinary)

@@ -3,6 +3,7 @@
 #include "App/Vexmora4Doc.h"
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "MIDI/Midi.h"
+#include "Score/Edits/DiagramRoom.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
@@ -160,6 +161,12 @@ bool ApplyStaffChanges(ScoreContext& context, CStaff& clicked, const StaffChange
                 ChangeType(transaction, *staff, *wanted.type, reach);
         });
     }
+    if (wanted.type && wanted.type->kind == StaffType::Tablature)
+        stages.push_back([&] { // The note values stand where the chord symbols were.
+            clicked.GetPart().Relayout();
+            for (const SystemLine* each : clicked.GetPart().CollectLines())
+                MakeRoomForDiagrams(transaction, *each);
+        });
     if (wanted.barsPerLine)
         stages.push_back([&] {
             PageRefill(transaction, clicked.GetPart())
