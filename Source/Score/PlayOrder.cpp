@@ -574,12 +574,14 @@ public:
         codaCount += end.HasJump(Jump::Coda) ? 1 : 0;
     }
 
-    /// Whether none leads out of them, nor into them.
-    bool AreWhole(const CSystem& first) const
+    bool LeadToCoda() const { return found[Jump::DaCapoAlCoda] || found[Jump::DalSegnoAlCoda] || found[Jump::ToCoda]; }
+
+    /// Whether none leads out of them, nor into them. Some codas have a sign though nothing leads there.
+    bool AreWhole(const CSystem& first, bool isCodaUsed) const
     {
         const CBarlineChunk& start = *first.GetStartBarline();
         const bool leadToFine = found[Jump::DaCapoAlFine] || found[Jump::DalSegnoAlFine];
-        const bool leadToCoda = found[Jump::DaCapoAlCoda] || found[Jump::DalSegnoAlCoda] || found[Jump::ToCoda];
+        const bool hasCoda = found[Jump::Coda] || start.HasJump(Jump::Coda);
         const bool leadToSegno = found[Jump::DalSegno] || found[Jump::DalSegnoAlFine] || found[Jump::DalSegnoAlCoda] ||
                                  found[Jump::DaCapoAlSegno];
         // A plain "D.C." leads to the beginning of the piece when that only goes on: behind a repeat, even in another
@@ -589,7 +591,7 @@ public:
         // Where nothing tells when to leave for the coda, that is in front of the trio.
         const bool followsMinuet = found[Jump::DaCapoAlCoda] && !found[Jump::ToCoda] && codaCount == 1;
         return !leadsFarther && !followsMinuet && (!leadToFine || found[Jump::Fine]) &&
-               leadToCoda == (found[Jump::Coda] || start.HasJump(Jump::Coda)) &&
+               (!isCodaUsed || LeadToCoda() == hasCoda) &&
                (!leadToSegno || found[Jump::Segno] || start.HasJump(Jump::Segno));
     }
 
@@ -602,11 +604,17 @@ private:
 std::vector<int> FindMovements(const CSystemManager& bars)
 {
     std::vector<int> starts;
+    std::vector<bool> isCodaUsed; // by what leads there from the bar or one before it
     JumpsOfBars jumps;
+    for (const auto& bar : bars.GetSystems()) {
+        jumps.Add(*bar->GetEndBarline());
+        isCodaUsed.push_back(jumps.LeadToCoda());
+    }
+    jumps = {};
     for (int bar = bars.GetSystemCount() - 1; bar > 0; --bar) {
         const CSystem& first = *bars.GetSystem(bar);
         jumps.Add(*first.GetEndBarline());
-        if (MayBeginMovement(first) && jumps.AreWhole(first)) {
+        if (MayBeginMovement(first) && jumps.AreWhole(first, isCodaUsed[bar - 1] || jumps.LeadToCoda())) {
             starts.push_back(bar);
             jumps = {};
         }

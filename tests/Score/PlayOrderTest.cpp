@@ -210,8 +210,9 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"A B || C D :| E || F", "ABCDCDEF"},
         {"A :| B || C D :|", "AABCDCD"},
         {"A fine || B dcFine || C D :|", "ABACDCD"},
-        {"A || B dc || C", "ABABC"},    // with a trio
-        {"A || B :| C dc", "ABBCABBC"}, // a repeat in it
+        {"A fine B dcFine || C D coda E || F", "ABACDEF"}, // where nothing leads to the coda
+        {"A || B dc || C", "ABABC"},                       // with a trio
+        {"A || B :| C dc", "ABBCABBC"},                    // a repeat in it
         {"A |: B || segno 3/4 C :| D", "ABCCD"},
         {"|: A || B :| C", "ABABC"},                                     // no movement ends in a repeat
         {"A |: B [1 C :| ] [2 D ] || E fine F dcFine", "ABCBDEFABCBDE"}, // nor with an ending, though it looks so
