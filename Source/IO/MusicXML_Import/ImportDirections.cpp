@@ -93,7 +93,7 @@ CJumpChunk::Kind FindSoundingJump(const CVXXmlElement& direction, const std::str
 {
     const CVXXmlElement* sound = direction.FindChild("sound");
     const auto leads = [&](const char* to) { return sound != nullptr && sound->FindAttribute(to) != nullptr; };
-    if (leads("tocoda") && letters.find("coda") != std::string::npos)
+    if (leads("tocoda") && (letters.empty() || letters.find("coda") != std::string::npos)) // Some show only a sign.
         return CJumpChunk::ToCoda;
     if (leads("fine") && letters.compare(0, 3, "fin") == 0)
         return CJumpChunk::Fine;
