@@ -4,6 +4,8 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/BreathChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -146,6 +148,21 @@ TEST_F(BarSpacerTest, AClefUnderTheNotesOfTheOtherHandLeavesThemEven)
     const std::vector<int32_t> notes = Positions(0);
     for (size_t i = 2; i < notes.size(); ++i)
         EXPECT_NEAR(notes[i] - notes[i - 1], notes[1] - notes[0], 3) << i;
+}
+
+TEST_F(BarSpacerTest, FretsOfTwoDigitsStandApartOnTheirString)
+{
+    constexpr double WidthOfBoth = 1.33; // in widths of a head
+    Staff(0).ConvertToTablatureWithUndo(building, 4, {}, true);
+    const auto write = [&](int32_t position, int string, int fret) -> CVerticalEventChunk& {
+        CVerticalEventChunk& event = InsertVerticalEvent(building, Measure(0, 0), position);
+        CTabulatureStemChunk& stem = *GetOrInsertTabStem(building, event, 0, duration::Eighth);
+        InsertTabNoteForKey(building, stem, Measure(0, 0).GetTabStringPitch(0))->PlaceWithUndo(building, string, fret);
+        return event;
+    };
+    const EventOutline twelve(write(1000, 1, 12));
+    EXPECT_GT(twelve.FindDistanceTo(EventOutline(write(2000, 1, 10))), WidthOfBoth);
+    EXPECT_LE(twelve.FindDistanceTo(EventOutline(write(3000, 2, 10))), WidthOfBoth + 0.01) << "on another string";
 }
 
 TEST_F(BarSpacerTest, AnAccidentalTouchesNeitherTheNoteNorTheLedgerLinesBeforeIt)

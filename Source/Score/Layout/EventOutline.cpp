@@ -3,6 +3,8 @@
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Measure.h"
@@ -50,6 +52,8 @@ EventOutline::EventOutline(const CVerticalEventChunk& event, bool isExact)
         else
             Add(Body, InHeads(chunk->GetShift()), InHeads(chunk->GetHeadOffset()), chunk->GetBottom() / HeightOfStep,
                 chunk->GetTop() / HeightOfStep);
+        if (chunk->tag == tags::TabulatureStem)
+            AddFrets(static_cast<const CTabulatureStemChunk&>(*chunk));
     }
     if (dots > 0)
         AddDots(event, dots);
@@ -87,6 +91,16 @@ void EventOutline::AddChord(const CStemChunk& chord)
     }
     if (chord.GetDurationCode() >= duration::Half)
         AddStem(chord);
+}
+
+/// They stand in the middle of their moment.
+void EventOutline::AddFrets(const CTabulatureStemChunk& chord)
+{
+    constexpr double WidthOfDigit = 2.0 / 3;
+    for (const auto& note : chord.GetNotes()) {
+        const double half = WidthOfDigit * (note->GetFret() < 10 ? 1 : 2) / 2;
+        Add(Fret, -half, half, note->GetPosition() - 1, note->GetPosition() + 1);
+    }
 }
 
 /// Only the part that the head does not cover.
@@ -172,6 +186,11 @@ double EventOutline::FindDistanceTo(const EventOutline& next) const
     for (const Box& box : boxes) {
         for (const Box& other : next.boxes) {
             const bool meet = Meet(box, other);
+            if (box.part == Fret || other.part == Fret) {
+                if (box.part == other.part && meet)
+                    distance = std::max(distance, box.right + LeastGap - other.left);
+                continue;
+            }
             const bool isBeforeHead = other.part == Sign && other.left < 0;
             if (other.part == LedgerLines || (box.part == LedgerLines && !isBeforeHead))
                 continue;

@@ -8,6 +8,7 @@ namespace vx {
 
 class CArpeggioChunk;
 class CStemChunk;
+class CTabulatureStemChunk;
 class CVerticalEventChunk;
 
 /// The shape of a chord or a rest. The next one may stand as near as the two shapes let it: a flag reaches over a lower
@@ -30,9 +31,10 @@ public:
 private:
     enum Part
     {
-        Body,       ///< a head or a rest
-        Sign,       ///< an accidental, a stem, a flag, dots or an arpeggio
-        LedgerLines ///< They only keep accidentals away.
+        Body,        ///< a head or a rest
+        Sign,        ///< an accidental, a stem, a flag, dots or an arpeggio
+        LedgerLines, ///< They only keep accidentals away.
+        Fret         ///< a number of a tablature, which only other numbers on its string have to keep clear of
     };
     /// Its ends are steps of the staff.
     struct Box
@@ -47,6 +49,7 @@ private:
 
     void Add(Part part, double left, double right, int32_t bottomPosition, int32_t topPosition);
     void AddChord(const CStemChunk& chord);
+    void AddFrets(const CTabulatureStemChunk& chord);
     void AddLedgerLines(int32_t position, double right);
     void AddStem(const CStemChunk& chord);
     void AddDots(const CVerticalEventChunk& event, int32_t dots);
