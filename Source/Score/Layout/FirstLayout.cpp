@@ -376,9 +376,10 @@ public:
     }
 
     /// For music that has been edited: the signs keep their places at the notes.
-    void RunOnLastLines()
+    void RunOnLastLines(const std::function<std::vector<size_t>()>& findPages)
     {
         isEdited = true;
+        findFormerPages = findPages;
         for (const CSystem* bar : bars)
             spacedRooms.push_back(FindRoom(*bar));
         GiveLastLinesCompany();
@@ -504,7 +505,7 @@ private:
             *formerSigns = SignsBesideNotes(part);
         }
         newWords.EndWithBars(transaction, part);
-        PlaceHeightsAtStems(part, sides, knownNotes, linesOfPages);
+        PlaceHeightsAtStems(part, sides, knownNotes, findFormerPages ? findFormerPages() : linesOfPages);
         part.Paginate(false);
     }
 
@@ -753,6 +754,7 @@ private:
     WantedStaves wanted = {};
     bool isCrowded = false; ///< because of its words
     bool isEdited = false;
+    std::function<std::vector<size_t>()> findFormerPages; ///< for edited music: how many lines its pages should have
     std::optional<LineFiller> filler;
     bool stemsArePlaced = false;
     bool notesHaveMoved = false;        ///< since the filler has seen them
@@ -947,14 +949,15 @@ LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edite
     return LineOfEditedBar::IsFilled;
 }
 
-void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const SymbolSides& sides)
+void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const SymbolSides& sides,
+                          const std::function<std::vector<size_t>()>& findPages)
 {
     DropLinesOfFile(transaction, part);
     part.Paginate(false);
     SignsBesideNotes signs(part);
     PageFiller(
         transaction, part, sides, 0, 1, [] { return false; }, nullptr, &signs)
-        .RunOnLastLines();
+        .RunOnLastLines(findPages);
 }
 
 void FitTextsToPaper(CPart& part, const PageFormat& former)

@@ -116,6 +116,7 @@ LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edite
 
 /// Where a last page holds a single line, in music whose signs have their heights, the others take its bars in or give
 /// it some. Pages must not have been filled yet.
-void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const SymbolSides& sides);
+void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const SymbolSides& sides,
+                          const std::function<std::vector<size_t>()>& findPages);
 
 } // namespace vx

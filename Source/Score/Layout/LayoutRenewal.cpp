@@ -530,6 +530,8 @@ struct LayoutRenewal::LayoutBefore
 {
     explicit LayoutBefore(const CPart& part) : atHeads(part), besideNotes(part), looseSigns(part) {}
 
+    std::vector<size_t> FindPagesIn(const std::vector<SystemLine*>& lines) const;
+
     const SignsAtHeads atHeads;
     SignsBesideNotes besideNotes;
     const LooseSigns looseSigns;
@@ -541,6 +543,28 @@ struct LayoutRenewal::LayoutBefore
     std::vector<double> roomsOfBars;          ///< for their notes
     std::map<int32_t, int32_t> feetOfEndings; ///< by the ids of the bars that open their lines
 };
+
+/// Returns how many lines each page should have. Where lines have come or gone, a page that begins with the same bar as
+/// before keeps their number.
+std::vector<size_t> LayoutRenewal::LayoutBefore::FindPagesIn(const std::vector<SystemLine*>& lines) const
+{
+    if (lines.size() == std::accumulate(linesOfPages.begin(), linesOfPages.end(), size_t{0}))
+        return linesOfPages;
+    std::vector<size_t> counts = {0};
+    size_t page = 0; // of those before
+    for (const SystemLine* line : lines) {
+        const auto former = std::find(firstBarsOfPages.begin(), firstBarsOfPages.end(), line->FirstBar().GetId());
+        const bool beginsPage = former != firstBarsOfPages.end();
+        if (counts.back() > 0 && (beginsPage || counts.back() >= linesOfPages[page])) {
+            counts.push_back(0);
+            page = std::min(page + 1, linesOfPages.size() - 1);
+        }
+        if (beginsPage)
+            page = former - firstBarsOfPages.begin();
+        ++counts.back();
+    }
+    return counts;
+}
 
 LayoutRenewal::LayoutRenewal(CPart& part) : part(part), formerPaper(part.pageSetup.GetPageFormat(0))
 {
@@ -623,10 +647,9 @@ void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
 {
     part.Paginate(false);
     const SymbolSides sides = FindSides();
-    const size_t lineCount = std::accumulate(before->linesOfPages.begin(), before->linesOfPages.end(), size_t{0});
-    const bool hasSameLines = part.CollectLines().size() == lineCount;
-    const FreshLayout fresh(part, sides, before->atHeads, hasSameLines ? before->linesOfPages : std::vector<size_t>(),
-                            [&] { GiveLastLinesCompany(transaction, part, sides); });
+    const auto findPages = [&] { return before->FindPagesIn(part.CollectLines()); };
+    const FreshLayout fresh(part, sides, before->atHeads, findPages(),
+                            [&] { GiveLastLinesCompany(transaction, part, sides, findPages); });
     const std::vector<size_t> linesOfFreshPages = CountLinesOfPages(part);
     KeepValues([&](const auto& table) { table.Keep(fresh); });
     KeepLinesOnPages(fresh, linesOfFreshPages);
