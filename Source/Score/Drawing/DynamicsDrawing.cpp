@@ -98,7 +98,16 @@ public:
 protected:
     bool Grows() const { return GetData().GetKind() == CRelativeDynamicChunkData::Crescendo; }
 
-    bool IsBeside(int32_t height) const { return std::abs(height - GetBasePitch()) <= 2 * HeightOfStep; }
+    /// The height may be that of an element of the staff above, -1, or below, 1.
+    bool IsBeside(int32_t height, int staff = 0) const
+    {
+        const auto staffOf = [](int32_t counted) {
+            const int32_t flag = counted & HeightFlags;
+            return flag == HeightFromStaffAbove ? -1 : flag == HeightFromStaffBelow ? 1 : 0;
+        };
+        const int32_t distance = (height & ~HeightFlags) - (GetBasePitch() & ~HeightFlags);
+        return staff + staffOf(height) == staffOf(GetBasePitch()) && std::abs(distance) <= 2 * HeightOfStep;
+    }
 
     /// Returns how much shorter it gets at its two ends, where dynamic marks stand at its own height, or a word begins.
     std::pair<int32_t, int32_t> FindRoomForMarks(int32_t unit) const
@@ -107,9 +116,15 @@ protected:
         const CMeasureChunk* end = GetData().GetEndMarker();
         std::pair<int32_t, int32_t> room = {0, 0};
         const auto forEachMarkAt = [&](const CMeasureChunk& marker, auto function) {
-            for (const auto& chunk : marker.GetMeasure()->GetChunks()) {
-                if (chunk->tag == tags::Dynamic && !chunk->IsHidden() && IsBeside(chunk->GetPitch()))
-                    function(static_cast<const CDynaSymbolChunk&>(*chunk), chunk->GetLinearX() - marker.GetLinearX());
+            const CMeasure& own = *marker.GetMeasure();
+            const std::pair<const CMeasure*, int> staves[] = {
+                {&own, 0}, {own.GetPrevShownStaffMeasure(), -1}, {own.GetNextShownStaffMeasure(), 1}};
+            for (const auto& [measure, staff] : staves) {
+                for (size_t i = 0; measure != nullptr && i < measure->GetChunks().size(); ++i) {
+                    const CMeasureChunk& chunk = *measure->GetChunks()[i];
+                    if (chunk.tag == tags::Dynamic && !chunk.IsHidden() && IsBeside(chunk.GetPitch(), staff))
+                        function(static_cast<const CDynaSymbolChunk&>(chunk), chunk.GetLinearX() - marker.GetLinearX());
+                }
             }
         };
         if (start == nullptr || end == nullptr)

@@ -468,6 +468,31 @@ TEST_F(PageFixture, AHairpinEndsBeforeTheWordThatFollowsIt)
     EXPECT_GT(gone, 5);
 }
 
+TEST_F(PageFixture, AHairpinBeginsBehindTheMarkOfTheStaffAbove)
+{
+    BuildPart(2, 4);
+    CLongChunkData& hairpin =
+        *CLongChunkData::CreateWithUndo(edit, tags::Hairpin, CRelativeDynamicChunkData::Crescendo,
+                                        {&Measure(1, 1), MeasureWidth / 4}, {&Measure(1, 1), MeasureWidth});
+    hairpin.SetBasePitch(HeightAt(-6));
+    auto& mark = static_cast<CSimpleMeasureChunk&>(*CSimpleMeasureChunk::InsertWithUndo(
+        edit, Measure(0, 1), tags::Dynamic, CDynaSymbolChunk::F, MeasureWidth / 4));
+    const auto countInk = [&](int32_t heightOfMark) {
+        mark.SetPitch(heightOfMark);
+        Part().Relayout();
+        const QImage page = PagePrinter(score, 150).Render(0);
+        int count = 0;
+        for (int y = 0; y < page.height(); ++y) {
+            for (int x = 0; x < page.width(); ++x)
+                count += InkAt(page, x, y) > 0.5 ? 1 : 0;
+        }
+        return count;
+    };
+    const int apart = countInk(HeightAt(-6));
+    const int beside = countInk(HeightAt(-6) - HeightFromOwnStaff + HeightFromStaffBelow);
+    EXPECT_LT(beside, apart - 10) << "The hairpin is shorter.";
+}
+
 TEST_F(PageFixture, ALongPdfFileHasAllPagesInTheirOrder)
 {
     constexpr int Pages = 35;
