@@ -149,8 +149,9 @@ public:
     // Making another kind of staff of it: Edits/StaffConversion.cpp. Its clefs go, and chords keep their sound.
 
     /// The tuning has the MIDI keys of the open strings from the highest down, or is empty for the usual one. A
-    /// tablature keeps its frets, and so changes its sound, unless they are to be chosen anew.
-    void ConvertToTablatureWithUndo(CEditTransaction& transaction, int stringCount, const std::vector<uint8_t>& tuning,
+    /// tablature keeps its frets, and so changes its sound, unless they are to be chosen anew. Returns false when the
+    /// strings don't reach some notes, which sound in another octave then.
+    bool ConvertToTablatureWithUndo(CEditTransaction& transaction, int stringCount, const std::vector<uint8_t>& tuning,
                                     bool chooseFretsAnew);
     void
     ConvertFromTablatureWithUndo(CEditTransaction& transaction);     ///< Also makes a percussion staff an ordinary one.

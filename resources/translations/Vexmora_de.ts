@@ -13464,6 +13464,10 @@ Jetzt speichern?</translation>
         <source>Some notes are out of the strings&apos; reach, and sound in another octave: undo, tune the strings, and transpose then</source>
         <translation>Einige Noten liegen außerhalb der Saiten und klingen in einer anderen Oktave: erst rückgängig machen und umstimmen, dann transponieren</translation>
     </message>
+    <message>
+        <source>Some notes are out of the strings&apos; reach, and sound in another octave: undo, and choose a tablature that has them</source>
+        <translation>Einige Noten liegen außerhalb der Saiten und klingen in einer anderen Oktave: rückgängig machen und eine Tabulatur wählen, die sie hat</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

@@ -11,6 +11,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/ShortScore.h"
+#include "UI/Dialogs/Staves/StaffPropDlg.h"
 #include "UI/EditingTest.h"
 #include "UI/ScoreView/Editing/ScoreJobs.h"
 #include "UI/ScoreView/RulerMarkers.h"
@@ -349,6 +350,23 @@ TEST_F(EditCommandsTest, StrokesAndSmoothingChangeWhatIsPlayed)
     Note(0).SetVelocityWithUndo(Edit(), 45);
     Run(NormalizeVelocity60);
     EXPECT_EQ(Note(0).GetVelocity(), 57);
+}
+
+TEST_F(EditCommandsTest, ABassGetsATablatureThatReachesItsNotes)
+{
+    WriteShortScore(Edit(), Bars(), 1, "4:40 4:43 4:45 4:52");
+    CStaff& staff = Measure(1, 0).GetStaff();
+    for (const int strings : {4, 6}) {
+        StaffChanges wanted;
+        wanted.type = StaffType{StaffType::Tablature, {strings}, {}};
+        ApplyStaffChanges(Context(), staff, wanted);
+        const QString message = app->GetFrame()->GetCurrentFrame()->GetStatusBar()->GetMessage();
+        EXPECT_EQ(message.contains(QLatin1String("another octave")), strings == 6) << message.toStdString();
+        History().Undo();
+    }
+    CStaffPropDlg dialog(staff, nullptr);
+    dialog.ProposeTablature(staff);
+    EXPECT_EQ(dialog.GetChanges().type->lines.count, 4);
 }
 
 TEST_F(EditCommandsTest, JobsChangeStavesAndPagesInOneStep)

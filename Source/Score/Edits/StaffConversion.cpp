@@ -62,6 +62,7 @@ public:
     }
 
     bool IsEmpty() const { return chords.empty(); }
+    bool HaveLeftOctave() const { return haveLeftOctave; } ///< Some, because no string reaches where they were.
 
     void WriteAsFrets()
     {
@@ -166,8 +167,10 @@ private:
     {
         for (int distance = 0; distance < 11 * KeysInOctave; distance += KeysInOctave) {
             for (const int played : {key + distance, key - distance}) {
-                if (CTabulatureNoteChunk* note = InsertTabNoteForKey(transaction, stem, played))
+                if (CTabulatureNoteChunk* note = InsertTabNoteForKey(transaction, stem, played)) {
+                    haveLeftOctave |= distance != 0;
                     return note;
+                }
             }
         }
         return nullptr;
@@ -228,6 +231,7 @@ private:
     CEditTransaction& transaction;
     CStaff& staff;
     std::vector<Chord> chords;
+    bool haveLeftOctave = false;
     std::map<int32_t, std::vector<CDurationChunk*>> beams; ///< the new stems, by the id of the beam that they had
     std::map<int32_t, WrittenNote> written;                ///< by the ids that the notes had
 };
@@ -298,7 +302,7 @@ void WriteUnderClef(CEditTransaction& transaction, CStaff& staff, CClefChunk::Ki
 
 } // namespace
 
-void CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int stringCount,
+bool CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int stringCount,
                                         const std::vector<uint8_t>& tuning, bool chooseFretsAnew)
 {
     const EditLevel level(transaction, undo::InsertClef);
@@ -329,6 +333,7 @@ void CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int strin
         SetVoiceInstrumentWithUndo(transaction, voice, ProgramOfInstrument);
     if (!chords.IsEmpty())
         SetTranspositionsWithUndo(transaction, *this, transpositions);
+    return !chords.HaveLeftOctave();
 }
 
 void CStaff::ConvertFromTablatureWithUndo(CEditTransaction& transaction)

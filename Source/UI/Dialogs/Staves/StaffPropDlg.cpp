@@ -2,13 +2,17 @@
 
 #include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Resources/ResourceTables.h"
+#include "Score/Chunks/Notes/NoteBaseChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
 #include "UI/Dialogs/Staves/DrumSetDlg.h"
 #include "UI/Dialogs/Symbols/ChoiceExchange.h"
 #include "forms/ui_CStaffPropDlg.h"
 
+#include <algorithm>
 #include <iterator>
 
 namespace vx {
@@ -35,6 +39,7 @@ constexpr StaffTypeInfo StaffTypeTable[] = {{StaffType::Normal, 5},
                                             {StaffType::Percussion, 4},
                                             {StaffType::Percussion, 5}};
 constexpr int32_t GuitarRow = 1;
+constexpr int32_t BassRow = 3;
 constexpr int32_t CustomTablatureRow = 4;
 
 /// The middle of every staff lies at the same step. Two lines of percussion are three without the middle one.
@@ -96,10 +101,21 @@ void CStaffPropDlg::FindStaffType(StaffType::Kind kind, const CMeasure& model)
     }
 }
 
-void CStaffPropDlg::ProposeTablature()
+/// For a bass when the music goes lower than a guitar.
+void CStaffPropDlg::ProposeTablature(const CStaff& staff)
 {
+    constexpr int GuitarStrings = 6;
+    const int lowestOfGuitar = CClefChunk::DefaultTabStringPitch(GuitarStrings, 0);
+    const auto goesLower = [=](const CNoteBaseChunk* note) { return note->GetMidiKey() < lowestOfGuitar; };
+    bool isForBass = false;
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            const auto notes = event->CollectNotes();
+            isForBass |= std::any_of(notes.begin(), notes.end(), goesLower);
+        }
+    }
     m_bApplyStaffType = true;
-    m_nStaffType = GuitarRow;
+    m_nStaffType = isForBass && !staff.IsPercussion() ? BassRow : GuitarRow;
 }
 
 StaffChanges CStaffPropDlg::GetChanges() const

@@ -23,7 +23,7 @@ public:
     /// The measure is the first of the staff in the line that was clicked; null when that line does not show it.
     CStaffPropDlg(const CStaff& staff, const CMeasure* measureInLine, CWnd* parentWindow = nullptr);
 
-    void ProposeTablature();
+    void ProposeTablature(const CStaff& staff);
     StaffChanges GetChanges() const;
 
     void OnInitDialog() override;

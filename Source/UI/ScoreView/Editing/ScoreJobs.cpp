@@ -55,14 +55,18 @@ void SetLines(CEditTransaction& transaction, CStaff& staff, const StaffLines& li
     staff.SetLineLayoutRange(transaction, firstBar, lastBar, lines.count, lines.bottomLine, lines.hiddenLines);
 }
 
-void ChangeType(CEditTransaction& transaction, CStaff& staff, const StaffType& type, const Reach& reach)
+/// Returns false when a tablature does not reach all notes where they were.
+bool ChangeType(CEditTransaction& transaction, CStaff& staff, const StaffType& type, const Reach& reach)
 {
     const bool wasTablature = staff.IsTablature();
     const int lastBar = staff.GetManager().GetSystemCount() - 1;
     switch (type.kind) {
-    case StaffType::Tablature:
-        staff.ConvertToTablatureWithUndo(transaction, type.lines.count, type.tuning, type.chooseFretsAnew);
-        return staff.SetLineSpacingRange(transaction, TablatureStaffSpace, 0, lastBar);
+    case StaffType::Tablature: {
+        const bool reachesAll =
+            staff.ConvertToTablatureWithUndo(transaction, type.lines.count, type.tuning, type.chooseFretsAnew);
+        staff.SetLineSpacingRange(transaction, TablatureStaffSpace, 0, lastBar);
+        return reachesAll;
+    }
     case StaffType::Percussion:
         if (!staff.IsPercussion())
             staff.ConvertToPercussionWithUndo(transaction);
@@ -76,6 +80,7 @@ void ChangeType(CEditTransaction& transaction, CStaff& staff, const StaffType& t
     }
     if (wasTablature)
         staff.SetLineSpacingRange(transaction, StaffSpaceAfterTablature, 0, lastBar);
+    return true;
 }
 
 void Hide(CEditTransaction& transaction, const SystemLine& line, CStaff& staff, StaffChanges::Scope scope, int firstBar)
@@ -146,6 +151,7 @@ bool ApplyStaffChanges(ScoreContext& context, CStaff& clicked, const StaffChange
     const StaffLine* model = wanted.spreadStaffSize ? line.FindStaffLine(clicked) : nullptr;
     const int32_t staffSpace = model != nullptr ? model->GetStaffSpace() : 0;
 
+    bool reachesAllNotes = true;
     Stages stages;
     if (wanted.visible == false)
         stages.push_back([&] { Hide(transaction, line, clicked, wanted.scope, reach.firstBar); });
@@ -158,7 +164,7 @@ bool ApplyStaffChanges(ScoreContext& context, CStaff& clicked, const StaffChange
             if (wanted.drumSet)
                 staff->SetDrumSetWithUndo(transaction, *wanted.drumSet);
             if (wanted.type)
-                ChangeType(transaction, *staff, *wanted.type, reach);
+                reachesAllNotes &= ChangeType(transaction, *staff, *wanted.type, reach);
         });
     }
     if (wanted.type && wanted.type->kind == StaffType::Tablature)
@@ -172,7 +178,12 @@ bool ApplyStaffChanges(ScoreContext& context, CStaff& clicked, const StaffChange
             PageRefill(transaction, clicked.GetPart())
                 .SetBarsPerLine(reach.firstBar, reach.lastBar, *wanted.barsPerLine);
         });
-    return RunJob(context, undo::StaffProperties, stages);
+    const bool done = RunJob(context, undo::StaffProperties, stages);
+    if (done && !reachesAllNotes)
+        context.GetView().ShowMessage(
+            QObject::tr("Some notes are out of the strings' reach, and sound in another octave: "
+                        "undo, and choose a tablature that has them"));
+    return done;
 }
 
 /// Of the sets for each number of lines, those that the user has left alone stay as the staff has them.

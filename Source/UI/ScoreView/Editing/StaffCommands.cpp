@@ -56,7 +56,7 @@ void EditStaffProperties(ScoreContext& context, CStaff& staff, bool proposeTabla
     const SystemLine& line = context.GetCurrentSystemLine();
     CStaffPropDlg dialog(staff, line.HasStaff(staff) ? staff.GetMeasure(line.FirstBar().GetIndex()) : nullptr);
     if (proposeTablature)
-        dialog.ProposeTablature();
+        dialog.ProposeTablature(staff);
     const int reply = dialog.RunModal();
     if (reply == CStaffPropDlg::OpenSpacing)
         GetAcceleratorManager().PostCommand(commands::StaffSpacing);
