@@ -122,6 +122,16 @@ TEST_F(StructureEditsTest, BarsAreCutAndJoined)
     EXPECT_FALSE(Bar(3).GetEndBarline()->RemoveAndMergeBars(building, false));
 }
 
+TEST_F(StructureEditsTest, AnUpbeatStaysShortBehindABarThatComesBeforeIt)
+{
+    BuildPart(1, 2);
+    AddNote(Measure(0, 1), MeasureWidth / 2, duration::Quarter);
+    Bar(1).SetParam(CSystem::FollowMetre, 0);
+    Bar(1).SplitWithUndo(edit, Bar(1).GetWidth() / 4);
+    EXPECT_EQ(std::pair(Bar(1).GetParam(CSystem::FollowMetre), Bar(2).GetParam(CSystem::FollowMetre)), std::pair(1, 0));
+    EXPECT_EQ(Bar(2).GetContentLength(), QuarterNote);
+}
+
 TEST_F(StructureEditsTest, KeysAndClefsHoldForTheirRange)
 {
     Compose(4);

@@ -210,6 +210,15 @@ void LastAsWritten(CEditTransaction& transaction, int32_t lengthBefore, CSystem&
         bar->SetParamWithUndo(transaction, CSystem::FollowMetre, false);
 }
 
+/// A bar that has come before an upbeat is a full one, and leaves it as short as it was.
+void HandOverShortness(CEditTransaction& transaction, CSystem& left, CSystem& right)
+{
+    if (left.GetParam(CSystem::FollowMetre) != 0 || HasNotes(left) || !HasNotes(right))
+        return;
+    right.SetParamWithUndo(transaction, CSystem::FollowMetre, false);
+    left.SetParamWithUndo(transaction, CSystem::FollowMetre, true);
+}
+
 /// A joined bar follows the metre when it adds up, and never so that the metre would cut notes off.
 void FollowMetreIfItFits(CEditTransaction& transaction, CSystem& bar, bool bothFollowedIt)
 {
@@ -322,6 +331,7 @@ CSystem* CSystem::SplitWithUndo(CEditTransaction& transaction, int32_t x)
     RestInBothParts(transaction, restingStaves, *this, right);
     pitches.LookInto(right);
     pitches.WriteAccidentals(transaction);
+    HandOverShortness(transaction, *this, right);
     if (endsWithNotes)
         LastAsWritten(transaction, length, *this, right);
     return &right;
