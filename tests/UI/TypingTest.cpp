@@ -385,6 +385,28 @@ TEST_F(TypingTest, AClickIntoTheRowOfAVerseWritesThatOne)
     EXPECT_EQ(Verse(0) + "|" + Verse(1) + "|" + Verse(2), "one day ..|two or late .|three ..end ");
 }
 
+TEST_F(TypingTest, ANewVerseBeginsUnderALineHoweverNearTheNextOneIs)
+{
+    constexpr int LastStaff = 1, FirstOfNextLine = 3;
+    WriteShortScore(Edit(), Bars(), LastStaff, "1:r | 4:72 4:74 4:76 4:77");
+    ShowScore();
+    Choose({PaletteLyric});
+    ClickAt(PointOf(*Event(LastStaff, 1, 0).GetVoiceChunk(0)->GetFirstNote()));
+    Type("one day");
+    PressKey(Qt::Key_Return);
+    Type("two");
+    PressKey(Qt::Key_Return);
+    Type("three");
+    const CRect box = Context().GetTyping().GetEditor()->GetBox();
+    const QPoint underIt(View().ToWindow(box.Center()).x, View().ToWindow(box.Center()).y + box.Height());
+    PressKey(Qt::Key_Escape);
+    ASSERT_LT(PointOf({0, FirstOfNextLine, 0, 9}).y() - underIt.y(), underIt.y() - PointOf({LastStaff, 1, 0, 1}).y());
+    ClickAt(underIt);
+    Type("four");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Event(LastStaff, 1, 0).GetLyric(3).text.ToStdString(), "four");
+}
+
 TEST_F(TypingTest, AClickOnAWordChangesItInItsVerse)
 {
     BeginLyrics();

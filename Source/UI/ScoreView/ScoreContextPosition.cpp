@@ -360,11 +360,13 @@ StaffLine* ScoreContext::FindStaffLineFor(const ViewPosition& position, const To
     }
     if (nearest == nullptr || tool.command != commands::PaletteLyric || position.logical.y >= nearest->GetRect().top)
         return nearest;
-    const auto& staffLines = nearest->GetSystemLine().GetStaffLines();
-    const int index = nearest->GetSystemLine().IndexOfStaffLine(*nearest);
-    if (index == 0)
+    const std::vector<StaffLine*> staffLines = currentPage->CollectStaffLines();
+    const auto found = std::find(staffLines.begin(), staffLines.end(), nearest);
+    if (found == staffLines.begin())
         return nearest;
-    StaffLine& above = *staffLines[size_t(index) - 1];
+    StaffLine& above = **std::prev(found);
+    if (&above.GetSystemLine() != &nearest->GetSystemLine() && above.MaxLyricLineCount() == 0)
+        return nearest;
     const int verses = std::max(above.MaxLyricLineCount(), 1);
     drawContext.SetCurrentStaff(&above);
     const int endOfWords = drawContext.LyricLineY(above.GetLyricPosition(), verses, verses);
