@@ -340,6 +340,20 @@ TEST_F(ScannedPages, KeepTheTitlesOfAWorkWithoutItsFirstMovement)
     }
 }
 
+TEST_F(ScannedPages, KeepTheComposerWithHisPieceWhenItGetsLarger)
+{
+    for (int bar = 0; bar < 8; ++bar)
+        FillWithNotes(Measure(0, bar), 4);
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    AddText(Measure(0, 5), 30, "Robert Lowry"); // at the end of its line
+    Paginate();
+    score.ScaleWithUndo(edit, 200);
+    const CMeasure& measure = *Text("Robert Lowry").GetMeasure();
+    ASSERT_EQ(Part().FindSystemLineOfBar(Bar(5))->FirstBar().GetIndex(), 5) << "it has left its line";
+    EXPECT_EQ(measure.GetIndex(), 4);
+    EXPECT_GT(PlaceOf("Robert Lowry").x, Width / 2);
+}
+
 TEST_F(ScannedPages, HaveATitleAlsoCloseAboveTheFirstStaff)
 {
     Text("Title").SetPitch(HeightAt(17));

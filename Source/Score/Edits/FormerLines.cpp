@@ -244,10 +244,13 @@ std::vector<FormerLines::Passage> FormerLines::FindChanged(CEditTransaction& tra
         const std::vector<CSystem*>& bars = now[line];
         if (HasBars(bars, lines[line]) && std::find(bars.begin(), bars.end(), tooWide) == bars.end()) {
             const bool hasLostRoom = haveSameBars && HasLostRoom(bars, lines[line]);
-            if (!hasLostRoom && std::none_of(bars.begin(), bars.end(), isEdited))
+            // The first line also holds the names of the staves.
+            const bool exceedsLine = line > 0 && !bars.empty() && bars.front()->IsFirstInPart() &&
+                                     WidthOf(bars) > part.FindLineToFill(bars.front()->GetIndex()).width;
+            if (!hasLostRoom && !exceedsLine && std::none_of(bars.begin(), bars.end(), isEdited))
                 continue;
             if (CountBarsThatFit(transaction, bars, part.pageSetup.GetPageFormat(0)) == bars.size()) {
-                const bool haveRoom = std::all_of(bars.begin(), bars.end(), &HasRoomForMusic);
+                const bool haveRoom = !exceedsLine && std::all_of(bars.begin(), bars.end(), &HasRoomForMusic);
                 if (hasLostRoom || !haveRoom)
                     passages.push_back({bars, 1, haveRoom ? Passage::AreKept : Passage::ShareLine});
                 continue;

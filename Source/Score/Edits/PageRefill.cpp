@@ -99,8 +99,10 @@ bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide
     if (lines.HaveSameBars())
         renewal.ShareRoomInLines(transaction);
     const auto changed = lines.FindChanged(transaction, edited, tooWide);
-    if (!changed.empty() && !texts)
+    if (!changed.empty() && !texts) {
+        renewal.PutTitlesBack(transaction); // The title of another piece may have come to the first page.
         TakeTextsOut();
+    }
     const bool mayBreakAnew = std::any_of(changed.begin(), changed.end(), [](const FormerLines::Passage& passage) {
         return passage.widths == FormerLines::Passage::ShareLines;
     });

@@ -850,15 +850,23 @@ void PageTexts::AlignHeadOfMovement(CEditTransaction& transaction, const CPart& 
     });
 }
 
+/// Such as titles and composers. Those that were read from a page hang on the bars under them, which may soon stand in
+/// other lines. There they begin with a capital letter, unlike most words for players, and name no tempo.
+static std::vector<PlacedText> FindHeadOfLaterPiece(const SystemLine& line)
+{
+    const auto belongs = [](const PlacedText& placed, const StaffLine& staffLine) {
+        const TextData& words = placed.text->GetTextData();
+        return IsHead(placed, staffLine) && (placed.text->GetMeasure() == &staffLine.FirstMeasure() ||
+                                             (IsTextForAll(words, true) && !IsTextForAll(words, false)));
+    };
+    return BeginsMovement(line.FirstBar()) ? FindTexts(FindStaffOfHead(line), belongs) : std::vector<PlacedText>();
+}
+
 TitlesOfLaterPieces::TitlesOfLaterPieces(const CPart& part)
 {
     for (const SystemLine* line : part.CollectLines()) {
-        if (!BeginsMovement(line->FirstBar()))
-            continue;
-        for (const PlacedText& placed : FindTexts(FindStaffOfHead(*line), IsHead)) {
-            if (&placed.text->GetMeasure()->GetSystem() == &line->FirstBar())
-                places[placed.text->GetId()] = FindPlaceInWidth(placed.box, line->GetPage().GetFormat());
-        }
+        for (const PlacedText& placed : FindHeadOfLaterPiece(*line))
+            places[placed.text->GetId()] = FindPlaceInWidth(placed.box, line->GetPage().GetFormat());
     }
 }
 
@@ -866,11 +874,30 @@ void TitlesOfLaterPieces::PutBack(CEditTransaction& transaction, const CPart& pa
 {
     if (IsEmpty())
         return;
-    AlignOverLines(transaction, part, [&](const PlacedText& placed, const PageFormat& format) {
-        const auto place = places.find(placed.text->GetId());
-        return place == places.end() ? std::nullopt
-                                     : std::optional(FindLeft(format, place->second, placed.box.Width()));
-    });
+    std::vector<CTextChunk*> texts;
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                if (places.count(chunk->GetId()) != 0)
+                    texts.push_back(static_cast<CTextChunk*>(chunk.get()));
+            }
+        }
+    }
+    for (CTextChunk* text : texts) {
+        const CSystem* first = &text->GetMeasure()->GetSystem();
+        while (!first->IsFirstInPart() && !BeginsMovement(*first))
+            first = first->GetPrevSystem();
+        const SystemLine* line = part.FindSystemLineOfBar(*first);
+        const StaffLine* staffLine = line == nullptr ? nullptr : line->FindStaffLine(text->GetMeasure()->GetStaff());
+        if (staffLine == nullptr)
+            continue;
+        if (!line->HasBar(text->GetMeasure()->GetSystem())) // It had another bar of the line, which has left that.
+            text->MoveToMeasure(transaction, staffLine->FirstMeasure(), 0);
+        const auto column = static_cast<size_t>(text->GetMeasure()->GetIndex() - line->FirstBar().GetIndex());
+        const CRect box = FindBox(*staffLine, column, *text);
+        MoveBackAside(transaction, {text, box},
+                      FindLeft(line->GetPage().GetFormat(), places.at(text->GetId()), box.Width()));
+    }
 }
 
 void AlignHeadings(CEditTransaction& transaction, const CPart& part, const CScore& piece)
@@ -1001,6 +1028,8 @@ void PlacesOfTitles::ReturnToPages(CEditTransaction& transaction, const CPart& p
     const auto lookFor = [&](const std::map<int32_t, Place>& places, const StaffLine& home) {
         const auto& measures = home.GetMeasures();
         for (const auto& [id, place] : places) {
+            if (ofLaterPieces.Have(id))
+                continue;
             const auto holdsText = [text = id](const CMeasure* measure) {
                 return measure->FindChunkById(text) != nullptr;
             };
@@ -1128,8 +1157,21 @@ void CentreTitles(CScoreDocument& document)
     }
 }
 
+static void HangTitlesOnFirstBars(CEditTransaction& transaction, const CPart& part)
+{
+    for (const SystemLine* line : part.CollectLines()) {
+        CMeasure& first = FindStaffOfHead(*line)->FirstMeasure();
+        const int32_t left = line->GetPage().GetFormat().leftMargin + line->GetLeftIndent();
+        for (const PlacedText& placed : FindHeadOfLaterPiece(*line)) {
+            if (placed.text->GetMeasure() != &first)
+                placed.text->MoveToMeasure(transaction, first, first.PositionOfX(placed.box.left - left));
+        }
+    }
+}
+
 void LeaveScannedPages(CEditTransaction& transaction, CPart& part)
 {
+    HangTitlesOnFirstBars(transaction, part);
     std::vector<std::vector<PlacedText>> heads;
     for (const auto& page : part.GetPages())
         heads.push_back(FindHead(*page));

@@ -34,14 +34,15 @@ struct PlaceInWidth
     int32_t x; ///< How far that side of the text lies from the same side of the music.
 };
 
-/// The titles and names over the later pieces of a part hang on the first bars of these. They go with them to other
-/// lines and pages, but keep their places between the margins when the bars get other widths.
+/// The titles and names over the later pieces of a part hang on bars of their first lines. They go with these to other
+/// pages, but keep their places between the margins when the bars get other widths or leave the line.
 class TitlesOfLaterPieces
 {
 public:
     TitlesOfLaterPieces() = default;
     explicit TitlesOfLaterPieces(const CPart& part); ///< The part must be paginated, here and below.
     bool IsEmpty() const { return places.empty(); }
+    bool Have(int32_t text) const { return places.count(text) != 0; } ///< by its id
     void PutBack(CEditTransaction& transaction, const CPart& part) const;
 
 private:
