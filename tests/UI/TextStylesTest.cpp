@@ -1,12 +1,18 @@
 #include "App/FullDisk.h"
 #include "Framework/GuiTest.h"
 #include "Framework/ModalWindows.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/ETextStyleLib.h"
+#include "Score/Layout/FirstLayout.h"
+#include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/ScoreFixture.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
+#include "UI/Palettes/PaletteManager.h"
 
 #include <QDialogButtonBox>
 #include <QDir>
@@ -107,6 +113,37 @@ TEST_F(TextStylesTest, DeletingAStyleLeavesTheOthersToTheirTexts)
     EXPECT_EQ(part.document.GetHistory().UndoCount(), 1u);
     part.document.GetHistory().Undo();
     EXPECT_THAT(styleNames(), ElementsAre(" Title", "Red", "Red", "Green", "Blue", "Default"));
+}
+
+TEST_F(TextStylesTest, LargerWordsOfASongGetTheirRoom)
+{
+    constexpr int BarCount = 12;
+    PartFixture song(1, BarCount);
+    CEditTransaction& edit = song.document.GetTransaction();
+    song.GetStaff(0).SetAllMeasuresVisibleWithUndo(edit, true);
+    const CSystemManager& bars = song.GetManager();
+    for (int bar = 0; bar < BarCount; ++bar) {
+        const char* words[] = {"Pear", "ly", "Queen's", "a"};
+        for (int beat = 0; beat < 4; ++beat) {
+            CVerticalEventChunk& event = InsertVerticalEvent(edit, song.GetMeasure(0, bar), 4000 + beat * 7000);
+            InsertNote(edit, *GetOrInsertStem(edit, event, 0, duration::Quarter), NotePositionAt(4));
+            event.SetLyricTextWithUndo(edit, 0, words[beat], ' ');
+        }
+    }
+    LayOutNewMusic(edit, *song.part);
+    song.document.GetScore().ScaleWithUndo(edit, 150);
+    song.part->Relayout();
+    Palette().SetModeBits(0, editmode::AutoSpacing);
+    for (int size = 12; size < 40; size += 2) {
+        const WhenModal user([&](QWidget& dialog) {
+            auto& styles = static_cast<CTextStylesDlg&>(*CWnd::FromWidget(&dialog)).styles.styles;
+            styles[CETextStyleMgr::LyricStyle].font.height = -size;
+            Answer(dialog, QDialogButtonBox::Ok);
+        });
+        EditTextStyles(song.document.GetScore(), 0, false);
+        for (const auto& bar : bars.GetSystems())
+            EXPECT_FALSE(HasCrowdedLyrics(*bar->GetMeasure(0), 0)) << size << ", bar " << bar->GetIndex();
+    }
 }
 
 TEST_F(TextStylesTest, ANewStyleGoesThroughTheLibraryIntoAnotherScore)

@@ -68,15 +68,20 @@ bool HasCrowdedWords(const CSystem& bar)
 }
 
 /// Makes room for words that have become larger. The lines are as they were before.
-void SpaceCrowdedWords(const CPart& part, PageRefill& lines)
+void SpaceCrowdedWords(CEditTransaction& transaction, const CPart& part, PageRefill& lines)
 {
-    std::vector<CSystem*> crowded;
-    for (const auto& bar : part.GetSystemManager().GetSystems()) {
-        if (HasCrowdedWords(*bar))
-            crowded.push_back(bar.get());
-    }
-    if (!crowded.empty())
+    const auto findCrowded = [&] {
+        std::vector<CSystem*> crowded;
+        for (const auto& bar : part.GetSystemManager().GetSystems()) {
+            if (HasCrowdedWords(*bar))
+                crowded.push_back(bar.get());
+        }
+        return crowded;
+    };
+    if (const std::vector<CSystem*> crowded = findCrowded(); !crowded.empty())
         lines.Run(crowded);
+    for (CSystem* bar : findCrowded()) // It is wide enough for its words, but not for their former distances.
+        SpaceNaturally(transaction, *bar, true);
 }
 
 } // namespace
@@ -98,7 +103,7 @@ int EditTextStyles(CScore& score, int currentStyle, bool locked, CWnd* parentWin
     }
     score.ChangeTextStylesWithUndo(transaction, dialog.styles, dialog.GetNewIndices(), dialog.currentStyle);
     for (auto& [part, refill] : lines)
-        SpaceCrowdedWords(*part, refill);
+        SpaceCrowdedWords(transaction, *part, refill);
     return dialog.currentStyle;
 }
 
