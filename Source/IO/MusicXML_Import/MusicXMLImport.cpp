@@ -745,6 +745,7 @@ void MusicXMLImporter::Finish()
             }
         }
     }
+    ShowNumbers();
     ShowNames();
     ChooseTupletBracket(score.GetDocument(), bracketedTuplets, plainTuplets);
     ChooseChordAppearance(*part);
@@ -806,12 +807,21 @@ void MusicXMLImporter::JoinLongRests()
     }
 }
 
+/// They tell the players where to begin, and the order of loose leaves.
+void MusicXMLImporter::ShowNumbers()
+{
+    CScoreDocument& document = score.GetDocument();
+    document.SetPageInt(setting::BarNumbers, setting::NumberEveryLine);
+    document.SetPageBool(setting::NumberFirstBar, false);
+    document.SetPageInt(setting::PageNumbers, setting::NumberAllButFirstPage);
+    document.SetPageInt(setting::PageNumberEdge, setting::PageNumberTop); // In the margin nothing is in its way.
+    document.SetPageInt(setting::PageNumberSide, setting::PageNumberOutside);
+}
+
 /// Where there are several parts, the reader must be told which is which.
 void MusicXMLImporter::ShowNames()
 {
     const CSystemManager& manager = part->GetSystemManager();
-    score.GetDocument().SetPageInt(setting::BarNumbers, setting::NumberEveryLine);
-    score.GetDocument().SetPageBool(setting::NumberFirstBar, false);
     if (!showsNames || partEntries.size() < 2) {
         manager.GetFirstSystem()->SetParam(CSystem::LeftIndent, IndentWithoutNames);
         return;

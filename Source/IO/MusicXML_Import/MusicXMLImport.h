@@ -270,6 +270,7 @@ private:
     void JoinLongRests();
     void PutRepeatSigns();
     void JoinPartGroups();
+    void ShowNumbers();
     void ShowNames();
     void FinishBar(CSystem& bar, const BarEntry& entry);
 

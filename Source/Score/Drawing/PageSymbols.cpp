@@ -25,7 +25,7 @@ namespace {
 // In layout units
 constexpr int BracketStroke = 274;
 constexpr int BracketEndSize = 914; // the staff space that its hooks are made for
-constexpr int PageNumberSize = 1000;
+constexpr int PageNumberSize = 700; // as tall as the words beside the staves
 constexpr int UnprintableEdge = 1800; // 5 mm, which most printers leave white
 constexpr int BraceWidth = 1000;
 constexpr int BraceGap = 180; // to the staves or to a bracket
@@ -36,7 +36,6 @@ constexpr int GuideLineWidth = 3;
 constexpr int TextLineHeight = 20;
 
 constexpr uint32_t HandleOutline = 0x555555;
-constexpr double SmallNameScale = 0.75;
 
 /// A text in one of the score's styles, in that style's colour for as long as it lives.
 class StyledText
@@ -192,6 +191,13 @@ QPainterPath BraceOutline(double width, double halfHeight)
         path.closeSubpath();
     }
     return path;
+}
+
+/// Returns the size of abbreviations, as a share of that of names. They must still be read from a music stand.
+double FindScaleOfShortNames(const CETextStyleMgr& styles)
+{
+    constexpr double Usual = 0.75, LeastHeight = 11; // in 96ths of an inch
+    return std::clamp(-LeastHeight / styles.GetStyle(CETextStyleMgr::PartNameStyle).font.height, Usual, 1.0);
 }
 
 } // namespace
@@ -379,7 +385,7 @@ void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, b
     const int bottom = (lastStaff == nullptr ? staff : *lastStaff).BottomY();
     // A name that would run into the brace takes two lines, and gets smaller when that isn't enough. Whole pixels would
     // let the screen and the printer break it differently, so it is measured in layout units.
-    const double scale = small ? SmallNameScale : 1;
+    const double scale = small ? FindScaleOfShortNames(context.GetTextStyles()) : 1;
     const int start = page->left + page->leftMargin + x;
     const double room = staff.x - BraceWidth - start;
     constexpr int Style = CETextStyleMgr::PartNameStyle;
@@ -406,7 +412,7 @@ void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, b
 int32_t FindIndentForName(const CETextStyleMgr& styles, const CString& name, int32_t x, bool small)
 {
     constexpr int32_t Gap = 4 * BraceGap; // between the name and the brace
-    const double size = small ? 100 * SmallNameScale : 100;
+    const double size = small ? 100 * FindScaleOfShortNames(styles) : 100;
     return x + CTextDataDrawer(TextData(name, CETextStyleMgr::PartNameStyle), styles, size).GetMaxLineWidth() + Gap +
            BraceWidth;
 }
