@@ -373,6 +373,7 @@ public:
         SaveOnlyTurn();
         ShrinkStavesForDistances();
         FillNearlyEmptyPages();
+        ShrinkStavesForNearlyEmptyPages();
     }
 
     /// For music that has been edited: the signs keep their places at the notes.
@@ -667,6 +668,9 @@ private:
             ResizeStaves(staffFactor);
             PlaceSymbols();
         }
+        else {
+            staffFactor *= factor;
+        }
     }
 
     /// Few lines look lost on a page, and their staves stand far apart: two of a song, or four for two hands. So the
@@ -674,15 +678,8 @@ private:
     /// More staves would run into each other.
     void FillNearlyEmptyPages()
     {
-        constexpr size_t FewPages = 8; // Nobody waits for long music.
-        constexpr size_t FewStaves = 3;
         const auto fewLines = [](size_t staves) -> size_t { return staves == FewStaves ? 2 : 4; };
-        const auto countLinesAlone = [&] {
-            const std::vector<Passage> passages = FindPassages(part, 1);
-            return std::count_if(passages.begin(), passages.end(),
-                                 [](const Passage& passage) { return passage.linesAlone == 1; });
-        };
-        const auto linesAloneBefore = countLinesAlone();
+        const size_t linesAloneBefore = CountLinesAlone();
         std::vector<size_t> lineCounts = CountLinesOfPages(part);
         std::vector<size_t> best = lineCounts;
         for (size_t page = 0; page + 1 < lineCounts.size() && lineCounts.size() <= FewPages && !isCancelled(); ++page) {
@@ -701,11 +698,57 @@ private:
                 continue;
             }
             lineCounts = CountLinesOfPages(part);
-            if (countLinesAlone() <= linesAloneBefore)
+            if (CountLinesAlone() <= linesAloneBefore)
                 best = lineCounts;
         }
         if (best != lineCounts)
             PlaceSymbols(best);
+    }
+
+    /// Returns how many passages have a single line on their last page.
+    size_t CountLinesAlone() const
+    {
+        const std::vector<Passage> passages = FindPassages(part, 1);
+        return static_cast<size_t>(std::count_if(passages.begin(), passages.end(),
+                                                 [](const Passage& passage) { return passage.linesAlone == 1; }));
+    }
+
+    /// Returns the pages that are emptier than most, though the music goes on behind them.
+    size_t CountNearlyEmptyPages() const
+    {
+        constexpr double MostFullness = 0.75;
+        const auto& pages = part.GetPages();
+        return static_cast<size_t>(std::count_if(pages.begin(), pages.end(), [](const auto& page) {
+            const ScorePage* next = page->NextPage();
+            const double room = page->GetContentHeight() - page->GetHeaderHeight();
+            return next != nullptr && !next->GetLines().empty() &&
+                   !next->GetLines().front()->FirstBar().HasForcedBreak() &&
+                   next->GetLines().front()->GetStaffLines().size() <= FewStaves &&
+                   page->GetUsedHeight() < MostFullness * room;
+        }));
+    }
+
+    /// Slightly smaller staves may let one more line onto such a page of a song.
+    void ShrinkStavesForNearlyEmptyPages()
+    {
+        constexpr double Smaller[] = {0.95, 0.9};
+        const size_t count = CountNearlyEmptyPages();
+        const size_t linesAlone = CountLinesAlone();
+        const size_t pageCount = part.GetPages().size();
+        if (!wanted.areSung || count == 0 || pageCount > FewPages || isCancelled())
+            return;
+        const auto layOutAnew = [&](double factor) {
+            ResizeStaves(staffFactor * factor);
+            PlaceSymbols();
+            FillNearlyEmptyPages();
+        };
+        for (const double factor : Smaller) {
+            layOutAnew(factor);
+            if (CountNearlyEmptyPages() < count && CountLinesAlone() <= linesAlone &&
+                part.GetPages().size() <= pageCount)
+                return;
+        }
+        layOutAnew(1);
     }
 
     /// Gives the passages other numbers of lines. A passage keeps them only when its last line is not alone on a page,
@@ -738,6 +781,9 @@ private:
         if (hasFailed)
             PlaceSymbols();
     }
+
+    static constexpr size_t FewPages = 8; ///< Nobody waits for long music.
+    static constexpr size_t FewStaves = 3;
 
     CEditTransaction& transaction;
     CPart& part;
