@@ -24,8 +24,8 @@ namespace {
 
 // In layout units
 constexpr int BracketStroke = 274;
-constexpr int BracketEndSize = 914; // the staff space that its hooks are made for
-constexpr int PageNumberSize = 700; // as tall as the words beside the staves
+constexpr int BracketEndSize = 914;   // the staff space that its hooks are made for
+constexpr int PageNumberSize = 700;   // as tall as the words beside the staves
 constexpr int UnprintableEdge = 1800; // 5 mm, which most printers leave white
 constexpr int BraceWidth = 1000;
 constexpr int BraceGap = 180; // to the staves or to a bracket
