@@ -113,13 +113,14 @@ CRect WholeStem(CRect stem, const StaveParams& staff)
     return stem;
 }
 
-/// Notes between two staves are known to both, but only one of them may have seen their accidentals.
+/// Notes between two staves are known to both, but only one of them may have seen their accidentals. The one right
+/// before a small head may touch it.
 bool IsOfAccidental(const CRect& head, const StaffLocData& staff)
 {
     const auto isOnStaff = [&](const StaffLocData& data) {
         return std::any_of(data.stems.begin(), data.stems.end(), [&](const CLocStem& stem) {
             return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
-                return note.HasAccidental() && RectsOverlap(note.accRect, head);
+                return note.HasAccidental() && MostlyOverlaps(note.accRect, head);
             });
         });
     };

@@ -297,6 +297,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "4:69+72 | 8:67+71 4:67+71 8:67+71 | 16:75 8:76 8:76 8:79 8:76"},
         {"In heavy print, a sharp may touch the small note behind it", "small-notes-at-sharps",
          "4:72 16:77 16:80 4:72 4:76 4:77 | 4:72 16:76 16:78 4:72 4:76 4:76"},
+        {"Another one touches only its box", "small-note-at-its-sharp",
+         "16:76 16:78 8:76 8:73 8:69 8:78 4:76 | 8:83 8:85 8:86 8:90 8:88 8:86"},
         {"A flat in a wide double stop makes no treble clef of it", "double-stop-with-flat",
          "4:59 4:67 | 4:59 4:67 | 2:58+67 | 4:59 4:67 | 4:59 4:67 | 2:58+67 | 4:59 4:67 | 4:59 4:67"},
         {"A clef that hangs over a note holds behind it", "clef-over-note",
