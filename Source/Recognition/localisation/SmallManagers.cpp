@@ -123,18 +123,50 @@ void CLocMgrClef::EmitAll(CScoreBuilder& builder, int cursor)
     for (const int kind : {0, int(ClefCode::Change)})
         for (const auto& clef : records)
             if ((clef->value & ClefCode::Change) == kind && builder.SetCursorToStaff(cursor, clef->staff))
-                builder.AddClef(cursor, kind == 0 ? clef->rect : BehindNotes(*clef), clef->value);
+                builder.AddClef(cursor, kind == 0 ? clef->rect : PlaceAmongNotes(*clef), clef->value);
 }
 
-/// In tight print a clef may hang over a note: over the one before it, or over the first for which it holds.
-CRect CLocMgrClef::BehindNotes(const TLocMgrData& clef) const
+/// In tight print a clef may hang over a note: over the one before it, or over the first for which it holds. The one
+/// that opens a bar is always such a first one.
+CRect CLocMgrClef::PlaceAmongNotes(const TLocMgrData& clef) const
 {
     CRect place = clef.rect;
     for (const CLocStem* stem : set.StaffData(clef.staff).StemOrder())
-        for (const CLocNote& note : stem->notes)
-            if (note.headRect.Center().x > clef.rect.left && note.headRect.Center().x < clef.rect.Center().x)
-                place.left = std::max(place.left, std::min(note.headRect.right, clef.rect.right - 1));
+        for (const CLocNote& note : stem->notes) {
+            const CRect& head = note.headRect;
+            if (head.Center().x <= clef.rect.left || head.Center().x >= clef.rect.right)
+                continue;
+            if (const std::optional<int> start = StartOfBarAt(clef.staff, head)) {
+                place.left = *start;
+                return place;
+            }
+            if (head.Center().x < clef.rect.Center().x)
+                place.left = std::max(place.left, std::min(head.right, clef.rect.right - 1));
+        }
     return place;
+}
+
+std::optional<int> CLocMgrClef::StartOfBarAt(int staff, const CRect& head) const
+{
+    int start = set.StaffData(staff).context.record->xStart;
+    const auto startBehind = [&](int ofStaff, int barline) {
+        if (ofStaff == staff && barline <= head.Center().x)
+            start = std::max(start, barline);
+    };
+    for (int i = 0; i < set.barlines.GetCount(); ++i)
+        startBehind(set.barlines.GetAt(i).staff, set.barlines.GetAt(i).rect.right);
+    for (const CLocMgrBarline::TSystemBarline& barline : set.barlines.SystemBarlines())
+        if (set.SystemOfStaff(barline.firstStaff).Contains(staff))
+            startBehind(staff, barline.bounds.Right());
+    const StaffSegment lines = set.StaffData(staff).context.LinesAt(start);
+    CRect before(start + 1, lines.OuterTop(), head.left, lines.OuterBottom());
+    const std::vector<CLocStem>& stems = set.StaffData(staff).stems;
+    const auto standsBefore = [&](const CLocStem& stem) {
+        const int x = stem.notesRect.Center().x;
+        return !stem.notes.IsEmpty() && before.left < x && x < before.right;
+    };
+    const bool isFirst = std::none_of(stems.begin(), stems.end(), standsBefore) && !set.rests.HasIntersecting(before);
+    return isFirst ? std::optional(before.left) : std::nullopt;
 }
 
 void CLocMgrFingering::EmitSymbol(int index, CScoreBuilder& builder, int cursor)

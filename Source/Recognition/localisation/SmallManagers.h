@@ -7,6 +7,7 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 
 #include <functional>
+#include <optional>
 
 namespace vx {
 
@@ -59,7 +60,9 @@ public:
     void MarkOccupied(CPageEraser& eraser) const override;
 
 private:
-    CRect BehindNotes(const TLocMgrData& clef) const;
+    CRect PlaceAmongNotes(const TLocMgrData& clef) const;
+    /// Nothing when a note or a rest stands before it in its bar.
+    std::optional<int> StartOfBarAt(int staff, const CRect& head) const;
 };
 
 /// The value is the finger.

@@ -303,6 +303,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "4:59 4:67 | 4:59 4:67 | 2:58+67 | 4:59 4:67 | 4:59 4:67 | 2:58+67 | 4:59 4:67 | 4:59 4:67"},
         {"A clef that hangs over a note holds behind it", "clef-over-note",
          "4:64 4:57 4:55 4:52 | 4:48 4:47 4:50 4:53 | 1:43"},
+        {"But it holds for that note when it opens its bar", "clef-over-first-note",
+         "16:40 16:52 8:r 16:r 16:64 | 16:76 16:r 8:r 8:r | 1:r | 1:r | 16:45 16:52 16:57 16:r 8:r"},
         {"A short upbeat at the end of a line is no time signature", "upbeat-at-line-end",
          "16:76 16:74 16:72 16:71 16:72 16:74 16:76 16:77 16:79 16:77 16:76 16:74 16:76 16:77 16:79 16:76 | "
          "16:76 16:74 16:72 16:71 16:72 16:74 16:76 16:77 16:79 16:77 16:76 16:74 16:77 16:76 16:74 | 16:74"},
