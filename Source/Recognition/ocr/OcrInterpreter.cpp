@@ -109,6 +109,13 @@ bool PutKnownPhraseRight(Phrase& phrase)
     return isCopyright || !direction.IsEmpty();
 }
 
+/// It shows how far a direction reaches, and what stands behind it is another text.
+bool IsDashedLine(const CString& text)
+{
+    constexpr int FewestDashes = 4;
+    return text.GetLength() >= FewestDashes && text.LeadingRunIn("-_") == text;
+}
+
 /// Among chords, a letter and a digit are one that has no form here, or one that has lost its start.
 bool IsChordWithoutForm(const CString& text)
 {
@@ -344,6 +351,11 @@ std::vector<Phrase> COcrInterpreter::CollectPhrases(const Line& line)
         if (word.bInserted || symbols.fingerings.HasRecordCoveredBy(RectToXYWH(word.rect)) ||
             (!symbols.options.suppressChordSymbols && BelongsToDiagram(word)))
             continue;
+        if (IsDashedLine(word.Recognized)) {
+            phrases.emplace_back();
+            last = nullptr;
+            continue;
+        }
         const std::string_view marks("*_");
         if (last == nullptr && std::string_view(word.Recognized).find_first_not_of(marks) == std::string_view::npos)
             continue; // no text begins with a dash that could not be read

@@ -438,6 +438,12 @@ TEST_F(Interpreter, TwoChangesKeepTheWordThatJoinsThem)
     EXPECT_THAT(score.texts, ElementsAre("2.1 e legato"));
 }
 
+TEST_F(Interpreter, ADashedLineBehindADirectionEndsIt)
+{
+    Print(120, "smorzando ------__ | | | dolce");
+    EXPECT_THAT(Interpret().texts, ElementsAre("1.1 smorzando", "1.1 dolce"));
+}
+
 TEST_F(Interpreter, WordsFarApartAreNoMisreadDirection)
 {
     Print(120, "colla voce | | | rit.");
