@@ -109,11 +109,12 @@ bool PutKnownPhraseRight(Phrase& phrase)
     return isCopyright || !direction.IsEmpty();
 }
 
-/// It shows how far a direction reaches, and what stands behind it is another text.
+/// It shows how far a direction or an octave reaches, and what stands behind it is another text.
 bool IsDashedLine(const CString& text)
 {
     constexpr int FewestDashes = 4;
-    return text.GetLength() >= FewestDashes && text.LeadingRunIn("-_") == text;
+    const CString end = text.Right(FewestDashes);
+    return end.GetLength() == FewestDashes && end.LeadingRunIn("-_") == end && CountLetters(text) == 0;
 }
 
 /// Among chords, a letter and a digit are one that has no form here, or one that has lost its start.

@@ -130,6 +130,14 @@ bool IsBehindPunctuation(Symbol start, const SymbolResult& before, Symbol symbol
     return ContainsAnyOf(before, ",;:!?") && std::isalpha(uint8_t(letter)) != 0;
 }
 
+/// Such as that of an octave, which may reach up to the next direction.
+bool IsBehindDashedLine(Symbol start, Symbol symbol)
+{
+    constexpr int FewestDashes = 4;
+    return symbol - start > FewestDashes && HoldsText(*symbol) &&
+           std::all_of(symbol - FewestDashes, symbol, [](const SymbolResult& dash) { return IsOneOf(dash, "-_"); });
+}
+
 /// Behind a full stop or a comma it stands a little apart, but nearer than to the next word.
 bool IsClosingMark(Symbol mark, Symbol end)
 {
@@ -400,7 +408,7 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
         const double gap = double(symbol->rect.left - before->rect.right) / sizes[size_t(symbol - symbols.begin())];
         const bool isNewWord = IsBehindPunctuation(start, *before, symbol) || IsRaisedNumberBefore(start, symbol) ||
                                IsTripletBelowEnd(*before, *symbol) || IsLowQuotationMark(symbol, end) ||
-                               (IsOneOf(*before, ")") && IsOneOf(*symbol, "("));
+                               IsBehindDashedLine(start, symbol) || (IsOneOf(*before, ")") && IsOneOf(*symbol, "("));
         double narrowest =
             IsClosingMark(symbol, end) ? NarrowestSpaceBeforeSign : NarrowestSpaceBetween(*before, *symbol);
         if (IsOneOf(*before, "1lI") && IsOneOf(*symbol, "1lI") && std::any_of(start, symbol, IsFigure)) // far apart

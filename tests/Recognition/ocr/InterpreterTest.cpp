@@ -441,7 +441,8 @@ TEST_F(Interpreter, TwoChangesKeepTheWordThatJoinsThem)
 TEST_F(Interpreter, ADashedLineBehindADirectionEndsIt)
 {
     Print(120, "smorzando ------__ | | | dolce");
-    EXPECT_THAT(Interpret().texts, ElementsAre("1.1 smorzando", "1.1 dolce"));
+    Print(1120, "8------ legato");
+    EXPECT_THAT(Interpret().texts, ElementsAre("1.1 smorzando", "1.1 dolce", "2.1 legato"));
 }
 
 TEST_F(Interpreter, WordsFarApartAreNoMisreadDirection)

@@ -66,6 +66,7 @@ TEST(OcrLineAssembler, CorrectsCharactersByTheirLineAndCutsWords)
          "11er ear1y, 1st",
          "Müller early, 1st|"}, // a one among letters is a stroke
         {"den Haus o Flub", "den H\x8Aus \x9A Flu\xA7", "den Häus ö Fluß|"},
+        {"8-----stretto", "8-----stretto", "8----- stretto|"}, // the line of an octave
         {". - - .", ". - - .", ""},
     };
     for (const auto& test : cases) {
