@@ -16,6 +16,8 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -1017,6 +1019,30 @@ TEST_F(ScoreStructure, EachTuneOfABookKeepsItsTitleItsTempoAndItsLine)
     book.RespaceAllBars(edit);
     book.Relayout();
     check("spaced");
+}
+
+TEST_F(ScoreStructure, TheWordsOfASongHaveRoomInABookWithLargerOnes)
+{
+    constexpr int BarCount = 8;
+    for (const int size : {24, 14}) {
+        CSystemManager& bars = AddSource("Song", BarCount, {{"Voice", nullptr}});
+        CEditTransaction& edit = sources.back()->GetTransaction();
+        std::string music = "4:76 4:74 4:72 4:74";
+        for (int bar = 1; bar < BarCount; ++bar)
+            music += " | 4:76 4:74 4:72 4:74";
+        WriteShortScore(edit, bars, 0, music);
+        for (const CMeasure* measure : bars.GetStaff(0)->GetMeasures()) {
+            for (CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                event->SetLyricTextWithUndo(edit, 0, "fields", ' ');
+        }
+        sources.back()->GetScore().textStyles.styles[CETextStyleMgr::LyricStyle].font.height = -size;
+        LayOutNewMusic(edit, bars.GetPart());
+    }
+    Read();
+    JoinAll();
+    const CSystemManager& book = Build();
+    for (int bar = 0; bar < 2 * BarCount; ++bar)
+        EXPECT_FALSE(HasCrowdedLyrics(*book.GetStaff(0)->GetMeasure(bar), 0)) << bar;
 }
 
 TEST_F(ScoreStructure, ChordsOfABookLookAsInTheirPiecesAlsoWhenTheFirstOneHasNone)

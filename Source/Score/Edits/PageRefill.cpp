@@ -57,7 +57,29 @@ std::vector<CSystem*> FillCrowdedLines(CEditTransaction& transaction, CPart& par
     return filled;
 }
 
+std::vector<CSystem*> FindBarsWithCrowdedWords(const CPart& part)
+{
+    const auto isCrowded = [](const auto& measure) {
+        size_t verses = 0;
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            verses = std::max(verses, event->GetLyrics().size());
+        for (size_t verse = 0; verse < verses; ++verse) {
+            if (HasCrowdedLyrics(*measure, static_cast<int>(verse)))
+                return true;
+        }
+        return false;
+    };
+    std::vector<CSystem*> crowded;
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        if (std::any_of(bar->GetMeasures().begin(), bar->GetMeasures().end(), isCrowded))
+            crowded.push_back(bar.get());
+    }
+    return crowded;
+}
+
 } // namespace
+
+bool HasCrowdedWords(const CPart& part) { return !FindBarsWithCrowdedWords(part).empty(); }
 
 PageRefill::PageRefill(CEditTransaction& transaction, CPart& part)
     : transaction(transaction), part(part), areOurs(HasFilledLines(transaction, part)), lines(part),
@@ -115,6 +137,14 @@ bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide
     PlaceAnew(respaced, mayBreakAnew);
     renewal.PutTitlesBack(transaction);
     return !changed.empty();
+}
+
+void PageRefill::SpaceCrowdedWords()
+{
+    if (const std::vector<CSystem*> crowded = FindBarsWithCrowdedWords(part); !crowded.empty())
+        Run(crowded);
+    for (CSystem* bar : FindBarsWithCrowdedWords(part)) // It is wide enough for them, but not for their distances.
+        SpaceNaturally(transaction, *bar, true);
 }
 
 bool PageRefill::RunWithinLines(const std::vector<CSystem*>& edited)

@@ -37,6 +37,8 @@ public:
     /// Returns whether it has given a line other bars, or its bars other widths. Edited bars may need other widths, and
     /// one may be known to be too wide for its line.
     bool Run(const std::vector<CSystem*>& edited = {}, const CSystem* tooWide = nullptr);
+    /// For an edit that has made words larger.
+    void SpaceCrowdedWords();
     /// For an edit that gives all staves another size. Lines that the user has chosen keep their bars if these fit.
     void RunOnAllLines();
     void PutTextsBack(); ///< All that is to do when no bar has come or gone after all.
@@ -63,6 +65,8 @@ private:
     LayoutRenewal renewal;
     std::optional<PageTexts> texts;
 };
+
+bool HasCrowdedWords(const CPart& part);
 
 /// Gives all bars widths with which they fill their lines, wherever these broke before. Their notes must then be
 /// spaced.

@@ -43,6 +43,19 @@ bool HasFewerStaves(const CPart& part, const CScrStrucScorePart& record)
            part.GetSystemManager().GetNormalStaffCount() < record.model->GetSystemManager().GetNormalStaffCount();
 }
 
+/// All pieces have got the text styles of the first one.
+bool HasLargerWords(const CPart& part, const CScrStrucScorePart& record)
+{
+    const auto sizeOfWords = [](const CPart& each) {
+        return std::abs(each.GetScore()->textStyles.GetStyle(CETextStyleMgr::LyricStyle).font.height);
+    };
+    return std::any_of(record.parts.begin(), record.parts.end(), [&](const CScrStrucPart& player) {
+        return std::any_of(player.segments.begin(), player.segments.end(), [&](const auto& segment) {
+            return segment.staff != nullptr && sizeOfWords(segment.staff->GetPart()) < sizeOfWords(part);
+        });
+    });
+}
+
 /// Lines that have never been printed like this are chosen anew.
 void ChooseNewLines(CEditTransaction& building, CPart& part)
 {
@@ -52,13 +65,15 @@ void ChooseNewLines(CEditTransaction& building, CPart& part)
 }
 
 /// Those of the source stay, as far as the notes have room in them.
-void AdjustLines(CEditTransaction& building, CPart& part, bool hasOwnLines, bool hasFewerStaves)
+void AdjustLines(CEditTransaction& building, CPart& part, bool hasOwnLines, bool hasFewerStaves, bool hasLargerWords)
 {
     std::optional<LayoutRenewal> distances; // of staves that meet other ones in their lines now
     if (hasOwnLines && hasFewerStaves && part.GetSystemManager().GetStaffCount() > 1)
         distances.emplace(part);
     if (hasOwnLines)
         CloseUpLines(building, part);
+    if (hasLargerWords && HasCrowdedWords(part))
+        PageRefill(building, part).SpaceCrowdedWords();
     SpaceCrowdedLines(building, part);
     if (hasOwnLines && hasFewerStaves) { // Their notes stood under those of the others.
         for (const auto& bar : part.GetSystemManager().GetSystems())
@@ -93,7 +108,7 @@ void LayOutBuiltScore(CEditTransaction& building, CScore& score, const CScrStruc
         if (BringsStavesTogether(partRecord))
             ChooseNewLines(building, part);
         else
-            AdjustLines(building, part, hasOwnLines, hasFewerStaves);
+            AdjustLines(building, part, hasOwnLines, hasFewerStaves, HasLargerWords(part, partRecord));
     });
     // Signs keep clear of the notes, which stay where they are from now on.
     forEachPart([&](CPart& part, const CScrStrucScorePart&, bool hasFewerStaves) {

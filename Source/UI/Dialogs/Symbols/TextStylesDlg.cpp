@@ -53,37 +53,6 @@ bool SaveLibrary(CETextStyleLib& library)
     return false;
 }
 
-bool HasCrowdedWords(const CSystem& bar)
-{
-    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
-        size_t verses = 0;
-        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
-            verses = std::max(verses, event->GetLyrics().size());
-        for (size_t verse = 0; verse < verses; ++verse) {
-            if (HasCrowdedLyrics(*measure, int(verse)))
-                return true;
-        }
-        return false;
-    });
-}
-
-/// Makes room for words that have become larger. The lines are as they were before.
-void SpaceCrowdedWords(CEditTransaction& transaction, const CPart& part, PageRefill& lines)
-{
-    const auto findCrowded = [&] {
-        std::vector<CSystem*> crowded;
-        for (const auto& bar : part.GetSystemManager().GetSystems()) {
-            if (HasCrowdedWords(*bar))
-                crowded.push_back(bar.get());
-        }
-        return crowded;
-    };
-    if (const std::vector<CSystem*> crowded = findCrowded(); !crowded.empty())
-        lines.Run(crowded);
-    for (CSystem* bar : findCrowded()) // It is wide enough for its words, but not for their former distances.
-        SpaceNaturally(transaction, *bar, true);
-}
-
 } // namespace
 
 int EditTextStyles(CScore& score, int currentStyle, bool locked, CWnd* parentWindow)
@@ -95,15 +64,14 @@ int EditTextStyles(CScore& score, int currentStyle, bool locked, CWnd* parentWin
         return -1;
     CEditTransaction& transaction = score.GetDocument().GetTransaction();
     const EditLevel step(transaction, undo::ChangeTextStyles);
-    std::list<std::pair<const CPart*, PageRefill>> lines;
+    std::list<PageRefill> lines; // as they were before
     for (const auto& part : score.GetParts()) {
         if (Palette().HasMode(editmode::AutoSpacing))
-            lines.emplace_back(std::piecewise_construct, std::forward_as_tuple(part.get()),
-                               std::forward_as_tuple(transaction, *part));
+            lines.emplace_back(transaction, *part);
     }
     score.ChangeTextStylesWithUndo(transaction, dialog.styles, dialog.GetNewIndices(), dialog.currentStyle);
-    for (auto& [part, refill] : lines)
-        SpaceCrowdedWords(transaction, *part, refill);
+    for (PageRefill& refill : lines)
+        refill.SpaceCrowdedWords();
     return dialog.currentStyle;
 }
 
