@@ -1259,6 +1259,27 @@ TEST_F(MusicXml, SignsThatOnlyAMusicFontHasAreNoEmptyWords)
 }
 
 /// Other programs would print it over the new metre.
+TEST_F(MusicXml, TheFiguresOfABassAreWordsInOneRowUnderIt)
+{
+    const auto figure = [](const char* number, const char* suffix) {
+        return Tag("figure", Tag("figure-number", number) + Tag("suffix", suffix));
+    };
+    const Text figures = Tag("figured-bass", figure("6", "natural") + figure("5", "") + Tag("duration", 2)) +
+                         Tag("figured-bass", figure("4", "cross"));
+    ASSERT_TRUE(Import(Score({{Start(1, Time("4", 4), Clef("F", 4)) + figures + Note("E2", 4, "whole")}})));
+    std::vector<const CTextChunk*> texts;
+    for (const auto& chunk : Manager().GetStaff(0)->GetMeasure(0)->GetChunks()) {
+        if (chunk->tag == tags::Text)
+            texts.push_back(static_cast<const CTextChunk*>(chunk.get()));
+    }
+    ASSERT_EQ(texts.size(), 2U);
+    EXPECT_EQ(texts[0]->GetTextData().lines, (std::vector<std::u32string>{U"6\u266E", U"5"}));
+    EXPECT_EQ(texts[1]->GetTextData().lines, (std::vector<std::u32string>{U"4+"}));
+    EXPECT_GT(texts[1]->GetPosition(), texts[0]->GetPosition()) << "while the note is held";
+    EXPECT_EQ(texts[1]->GetPitch(), texts[0]->GetPitch());
+    EXPECT_LT(texts[0]->GetPitch(), HeightAt(0));
+}
+
 /// Programs hide the place of a change where a new line begins with it anyway.
 TEST_F(MusicXml, OnlyAStaffThatBeginsWithoutAClefGoesOnWithoutOne)
 {

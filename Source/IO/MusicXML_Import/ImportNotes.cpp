@@ -215,6 +215,8 @@ void MusicXMLImporter::WriteSigns()
             ReadSound(*sign.element, sign.time);
         else if (sign.element->name == "harmony")
             WriteChordSymbol(*sign.element, sign.time);
+        else if (sign.element->name == "figured-bass")
+            WriteFigures(*sign.element, sign.time);
     }
     EndLongWords(LongestWordInBars);
 }

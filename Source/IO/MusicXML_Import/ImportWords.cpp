@@ -11,6 +11,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/FoldedWords.h"
 #include "Score/Layout/ETextStyleMgr.h"
+#include "Score/Layout/Fingerings.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
@@ -268,6 +269,53 @@ void MusicXMLImporter::ChooseSidesOfHints()
                 symbolsBelow[hint] = !entry.isSung;
         }
     }
+}
+
+/// Returns the sign before or behind a figure of a bass. One that is struck through is raised.
+static const char* SignOfFigure(std::string_view name)
+{
+    static constexpr std::pair<std::string_view, const char*> Signs[] = {{"sharp", "\u266F"},
+                                                                         {"flat", "\u266D"},
+                                                                         {"natural", "\u266E"},
+                                                                         {"double-sharp", "\u266F\u266F"},
+                                                                         {"cross", "+"},
+                                                                         {"sharp-sharp", "\u266F\u266F"},
+                                                                         {"flat-flat", "\u266D\u266D"},
+                                                                         {"slash", "+"},
+                                                                         {"back-slash", "+"},
+                                                                         {"vertical", "+"}};
+    const auto found =
+        std::find_if(std::begin(Signs), std::end(Signs), [&](const auto& sign) { return sign.first == name; });
+    return found == std::end(Signs) ? "" : found->second;
+}
+
+int32_t MusicXMLImporter::FindStyleOfFigures()
+{
+    std::vector<tagETextStyle>& styles = score.textStyles.styles;
+    const auto found = std::find_if(styles.begin(), styles.end(),
+                                    [](const tagETextStyle& style) { return style.name == StyleOfFigures; });
+    if (found != styles.end())
+        return static_cast<int32_t>(found - styles.begin());
+    styles.push_back(score.textStyles.GetStyle(CETextStyleMgr::DefaultStyle));
+    styles.back().name = StyleOfFigures;
+    return static_cast<int32_t>(styles.size()) - 1;
+}
+
+/// The figures of a bass are words under its lowest staff, one to a line.
+void MusicXMLImporter::WriteFigures(const CVXXmlElement& element, Time time)
+{
+    std::string text;
+    for (const CVXXmlElement& figure : element) {
+        const std::string number = figure.name != "figure" ? "" : Trim(figure.GetChildText("figure-number"));
+        const std::string line = SignOfFigure(Trim(figure.GetChildText("prefix"))) + number +
+                                 SignOfFigure(Trim(figure.GetChildText("suffix")));
+        if (!line.empty())
+            text += (text.empty() ? "" : "\n") + line;
+    }
+    if (text.empty() || element.GetAttribute("print-object") == "no")
+        return;
+    CMeasure& lowest = GetMeasure(static_cast<int>(current.entry->staves.size()) - 1);
+    WriteText(text, FindStyleOfFigures(), {&lowest, measure.grid.GetPosition(time)}, true);
 }
 
 CTextChunk& MusicXMLImporter::WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below)

@@ -488,8 +488,10 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
     if (const auto number = ReadNumber(element.GetAttribute("number"), 0, HighestFirstNumber); number && barIndex == 0)
         score.GetDocument().SetPageInt(setting::FirstBarNumber, static_cast<int32_t>(*number)); // 0 for an upbeat
     size_t signsAtLastNote = 0;
+    Time lengthOfFigures = 0; // of those before the same note: each but the last tells how long it holds
     for (const CVXXmlElement& child : element) {
         if (child.name == "note") {
+            lengthOfFigures = 0;
             SpreadChordSymbols(std::exchange(signsAtLastNote, measure.signs.size()), ReadDuration(child));
             ReadTimedNote(child);
         }
@@ -501,6 +503,10 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
             ReadTimeOfDirection(child);
         else if (child.name == "harmony")
             measure.signs.push_back({&child, GetTime() + std::max<Time>(ReadOffset(child), 0)});
+        else if (child.name == "figured-bass") {
+            measure.signs.push_back({&child, GetTime() + lengthOfFigures});
+            lengthOfFigures += ReadDuration(child);
+        }
         else if (child.name == "attributes")
             ReadAttributes(child);
         else if (child.name == "barline")

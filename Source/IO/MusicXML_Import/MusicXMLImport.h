@@ -392,6 +392,8 @@ private:
                                  bool setsTempo);
     bool JoinDynamic(const std::string& letters, MeasurePosition place);
     CTextChunk& ReadText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place);
+    int32_t FindStyleOfFigures();
+    void WriteFigures(const CVXXmlElement& element, Time time);
     CTextChunk& WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below);
     void ChooseSidesOfHints();
     void ReadRehearsal(const CVXXmlElement& element, MeasurePosition place);

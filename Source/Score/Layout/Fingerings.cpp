@@ -50,6 +50,12 @@ const CVerticalEventChunk* FindEventBehind(const CTextChunk& text)
 
 } // namespace
 
+bool IsFigureOfBass(const CTextChunk& text)
+{
+    const CETextStyleMgr& styles = text.GetMeasure()->GetScore().textStyles;
+    return styles.GetStyle(text.GetTextData().styleIndex).name == StyleOfFigures;
+}
+
 Extent ExtentOfLetters(const CTextChunk& text)
 {
     const Extent reach = ReachOfText(text);
@@ -58,7 +64,7 @@ Extent ExtentOfLetters(const CTextChunk& text)
 
 const CVerticalEventChunk* FindFingeredEvent(const CTextChunk& text)
 {
-    if (!IsFingerNumber(text.GetTextData()))
+    if (!IsFingerNumber(text.GetTextData()) || IsFigureOfBass(text))
         return nullptr;
     const CMeasure& measure = *text.GetMeasure();
     int32_t least = measure.GetRowLineSpacing() * 5 / 4;

@@ -14,6 +14,10 @@ class CVerticalEventChunk;
 
 constexpr char32_t CircledOne = U'\u2460'; ///< Numbers in circles name strings.
 
+/// The figures of a bass are texts, too. Their style tells them from fingerings: its name is the same in all languages.
+inline constexpr char StyleOfFigures[] = "Basso continuo";
+bool IsFigureOfBass(const CTextChunk& text);
+
 /// Returns how far the letters of a text reach, as heights.
 Extent ExtentOfLetters(const CTextChunk& text);
 

@@ -238,9 +238,12 @@ private:
     }
 
     /// "N.C." and chords that are mere words stand among the chord symbols, and "II. Menuetto" or the title of a piece
-    /// over the tempo that begins there, other words under it.
+    /// over the tempo that begins there, other words under it. The figures of a bass are in one row, as pedal lines
+    /// are.
     static RecordTag RowOf(const StaffSign& sign)
     {
+        if (sign.GetTag() == tags::Text && IsFigureOfBass(static_cast<const CTextChunk&>(sign.GetObject())))
+            return tags::PedalLine;
         if (sign.GetTag() != tags::Text || sign.IsBelow())
             return sign.GetTag();
         const CMeasure& measure = *sign.GetStretches().front().measure;
