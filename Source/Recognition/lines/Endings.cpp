@@ -55,16 +55,32 @@ bool CrossesNotes(const StaffGauge& staff, const CRect& line)
     return false;
 }
 
+/// Where a stroke ends that begins with that run of a column. Where a page was turned, it steps over into the next
+/// ones.
+int EndOfUpright(const StaffGauge& staff, int x, Run run)
+{
+    const int shortest = std::max(staff.space / 4, 1); // piece in a column; those of a curve are shorter
+    for (;;) {
+        const Run left = staff.image.ColumnRunAt(x - 1, run.end), right = staff.image.ColumnRunAt(x + 1, run.end);
+        const int toLeft = left.black ? left.end : run.end, toRight = right.black ? right.end : run.end;
+        if (std::max(toLeft, toRight) < run.end + shortest)
+            return run.end;
+        x += toLeft > toRight ? -1 : 1;
+        run = toLeft > toRight ? left : right;
+    }
+}
+
 /// The longest stroke down from an end of the line, in the columns from there in a direction.
 int HookLength(const StaffGauge& staff, CPoint end, int dx)
 {
     int longest = 0;
     for (int i = 0; i < staff.noteWidth / 2; ++i) {
-        Run run = staff.image.ColumnRunAt(end.x + i * dx, end.y + 1);
+        const int x = end.x + i * dx;
+        Run run = staff.image.ColumnRunAt(x, end.y + 1);
         if (!run.black && run.end < end.y + staff.beam)
-            run = staff.image.ColumnRunAt(end.x + i * dx, run.end);
+            run = staff.image.ColumnRunAt(x, run.end);
         if (run.black)
-            longest = std::max(longest, run.end - std::max(end.y, run.start));
+            longest = std::max(longest, EndOfUpright(staff, x, run) - std::max(end.y, run.start));
     }
     return longest;
 }
@@ -87,8 +103,9 @@ ArcSegment LineOf(const StaffGauge& staff, const CRect& seed)
 bool IsPlainHook(const StaffGauge& staff, CPoint top, int length)
 {
     for (int y = top.y + staff.space / 2; y < top.y + length; ++y)
-        if (const Run run = staff.image.RowRunAt(top.x + 1, y); run.black && run.Length() > staff.space / 2)
-            return false;
+        for (const int x : {top.x + 1, top.x + staff.space / 4}) // one of them is beside a thin stroke
+            if (const Run run = staff.image.RowRunAt(x, y); run.black && run.Length() > 2 * staff.space / 5)
+                return false;
     return true;
 }
 
@@ -162,8 +179,12 @@ CRect NumbersBox(const StaffGauge& staff, CRect box)
 
     const Profile columns = staff.image.Columns(box);
     const int ofHook = std::min((columns.max + columns.mean) / 2, box.Height() / 2);
+    const auto inkAt = [&](int column) { return column >= 0 && column < box.Width() ? columns[column] : 0; };
+    const auto isOfHook = [&](int column) { // which may step over into the next column
+        return inkAt(column) + std::max(inkAt(column - 1), inkAt(column + 1)) >= ofHook;
+    };
     int column = 0;
-    while (column < box.Width() / 2 && columns[column] >= ofHook)
+    while (column < box.Width() / 2 && isOfHook(column))
         ++column;
     box.left += column;
     box.Shrink(1, 1);

@@ -584,6 +584,15 @@ TEST(Marks, TheDigitsOfATempoMayTouchEachOther)
     EXPECT_EQ(static_cast<const CTempoMarkChunk*>(mark)->GetBeatsPerMinute(), 112);
 }
 
+TEST(Marks, TheHooksOfEndingsMayLean)
+{
+    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/endings-with-leaning-hooks.tif"}}}}});
+    std::vector<uint32_t> endings; // as bits, by the bars where they begin
+    for (const auto& bar : page.Part().GetSystems())
+        endings.push_back(bar->GetStartBarline()->GetStartingEndings());
+    EXPECT_THAT(endings, testing::ElementsAre(0, 1, 0, 2));
+}
+
 TEST(Marks, ACodaIsReadThoughTheNameOfAChordStandsAtItsCorner)
 {
     const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/coda-at-chord.tif"}}}}});
