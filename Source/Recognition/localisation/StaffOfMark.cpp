@@ -167,6 +167,21 @@ StaffLocData* StaffOfWord(const CLocMgrSet& page, const CRect& word)
     return toBelow < DistanceToMusic(*above, word) ? below : above;
 }
 
+StaffLocData* StaffOfText(const CLocMgrSet& page, const CRect& words)
+{
+    const auto [above, below] = StavesAround(page, words);
+    if (page.SystemOfStaff(above->staffIndex).Contains(below->staffIndex))
+        return StaffOfWord(page, words);
+    int toVerse = INT_MAX; // which pushes them down
+    for (const LineResult& line : page.TextLines())
+        if (const CRect verse = BoundsOfLine(line); verse.bottom <= words.Center().y &&
+                                                    verse.top >= above->context.LinesAt(words.left).OuterBottom() &&
+                                                    OverlapsHorizontally(verse, words) && ReadsLikeVerse(line))
+            toVerse = std::min(toVerse, words.Center().y - verse.bottom);
+    const int toBelow = std::min(DistanceToMusic(*below, words), DistanceToSignsAbove(page, *below, words));
+    return ClearlyNearer * toVerse < toBelow ? above : StaffOfWord(page, words);
+}
+
 StaffLocData* StaffOfDynamic(const CLocMgrSet& page, const CRect& mark)
 {
     const auto [above, below] = StavesAround(page, mark);

@@ -11,6 +11,9 @@ struct StaffLocData;
 
 StaffLocData* StaffOfWord(const CLocMgrSet& page, const CRect& word); ///< the nearer one, with its notes
 
+/// Of "Chorus" and other upright words. Between two systems, those close below a verse belong to its staff.
+StaffLocData* StaffOfText(const CLocMgrSet& page, const CRect& words);
+
 /// Also of a hairpin. Players have theirs below their staff, singers above it.
 StaffLocData* StaffOfDynamic(const CLocMgrSet& page, const CRect& mark);
 

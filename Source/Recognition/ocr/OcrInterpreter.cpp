@@ -387,7 +387,7 @@ void COcrInterpreter::AddText(const Phrase& phrase, const Line& line, bool isSun
     const StaffLocData* const staff = isTempo                       ? StaffOfTempo(symbols, phrase.box)
                                       : NamesTechnique(phrase.text) ? StaffOfTechnique(symbols, phrase.box)
                                       : phrase.IsItalic()           ? StaffOfDirection(symbols, phrase.box)
-                                                                    : StaffOfWord(symbols, phrase.box);
+                                                                    : StaffOfText(symbols, phrase.box);
     // All words of a verse hang on the staff that it is sung to, also those that a high note of the next one nears.
     if (!isSung || !SetCursorToStaffAbove(OnMarksStaff, line))
         builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);

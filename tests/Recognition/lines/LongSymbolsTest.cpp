@@ -190,6 +190,17 @@ TEST_F(LongSymbols, WhatStandsBelowAVerseIsForTheStaffBelowIt)
     EXPECT_EQ(StaffOfDynamic(set, {390, 335, 430, 365})->staffIndex, 1) << "though the upper one is nearer";
 }
 
+TEST_F(LongSymbols, ChorusCloseBelowTheWordsOfALineBelongsToThatLine)
+{
+    LineResult verse;
+    for (const char* word : {"when", "the", "days", "were", "long", "then"})
+        verse.push_back(Word({100 * int(verse.size()) + 100, 370, 100 * int(verse.size()) + 195, 395}, word));
+    ReadingOcr reader({verse});
+    set.textEngine = &reader;
+    EXPECT_EQ(StaffOfText(set, {390, 400, 480, 420})->staffIndex, 0) << "though the lower staff is nearer";
+    EXPECT_EQ(StaffOfText(set, {390, 440, 480, 460})->staffIndex, 1);
+}
+
 TEST_F(LongSymbols, WordsUnderADynamicAreForTheSamePlayer)
 {
     const CRect words(390, 400, 480, 430);
