@@ -39,7 +39,8 @@ constexpr Misreading OcrConfusionTable[] = {
 /// How the names of chords are misread, whose figures and signs are small, raised and often written by hand. A "%" is a
 /// flat. PrintedChord goes by it for each glyph, and ChordSuffix for the whole name.
 constexpr Misreading MisreadSigns[] = {
-    {"T", "7", 0.25}, {"t", "7", 0.25}, {"?", "7", 0.1}, {"'", "7", 0.1}, {"q", "9", 0.1}, {"y", "9", 0.3},
+    {"T", "7", 0.25}, {"t", "7", 0.25}, {"1", "7", 0.25}, {"j", "7", 0.25}, {"?", "7", 0.1}, {"'", "7", 0.1},
+    {"7w", "7%9", 0.1}, {"q", "9", 0.1}, {"y", "9", 0.3},
     {"r", "3", 0.1}, {"l", "1", 0.05}, {"I", "1", 0.05}, {"\"", "11", 0.1}, {"i1", "11", 0.1},
     {"1i", "11", 0.1}, {"44", "11", 0.1}, {"4J", "13", 0.1}, {"y/", "9/", 0.1}, {"ff", "#", 0.1}, {"fl", "#", 0.1},
     {"fl", "d", 0.4}, {"b", "%", 0.2}, {"h", "%", 0.1}, {"is", "%s"}, {">", "%"}, {"}", "%"}, {")", "%"},

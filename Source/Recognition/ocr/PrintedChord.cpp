@@ -28,7 +28,8 @@ constexpr double OwnRim = 0.12;                 // around a character, whose nea
 constexpr double FirstCut = 0.5, LastCut = 0.7; // between the root and its sign, by the width of both
 constexpr double RowTolerance = 0.2;
 constexpr double LowestBowl = 0.3, HighestBowl = 0.6; // of a flat without its stem
-constexpr double LowestFigure = 0.55, LowestSign = 0.7, TallestSmallLetter = 0.9;
+constexpr double LowestFigure = 0.55, LowestSign = 0.7, TallestSmallLetter = 0.9, TallestCapital = 1.1,
+                 WidestFigure = 1.1;
 
 // By its own height
 constexpr double NarrowestPair = 0.6, WidestTallM = 1.2;
@@ -340,8 +341,13 @@ bool PrintedChord::CanBe(const CString& text, const ChordPart& part) const
 {
     const CRect& box = part.box;
     const double width = double(box.Width()) / box.Height(), height = double(box.Height()) / root.Height();
+    if (text.LeadingRunIn("0123456789%#") == text &&
+        box.Width() > WidestFigure * root.Height() * text.GetLength()) // the letters of "maj7" look like "#7"
+        return false;
     if (text == "m")
         return height <= TallestSmallLetter || width <= WidestTallM;
+    if (text == "M") // the figures of "7b9" look like one where they touch
+        return height <= TallestCapital;
     if (IsOneOf(text, Signs) && !part.isSure && IsSeven(box))
         return false;
     if (text == "%")

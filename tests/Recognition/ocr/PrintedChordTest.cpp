@@ -50,6 +50,26 @@ TEST(PrintedChord, AnMAsTallAsItsRootIsInDoubt)
     }
 }
 
+TEST(PrintedChord, WhatSoftPrintMakesOfItsFiguresIsKnownByItsSize)
+{
+    const struct
+    {
+        const char* read;
+        int width;
+        const char* name;
+    } cases[] = {
+        {"j", 14, "C7"}, {"7", 40, "C*"}, // the letters of "maj7"
+    };
+    for (const auto& test : cases) {
+        CCharRecognizer recognizer;
+        SymbolResult letter{{0, 20, 30, 50}, "C", {}, SymbolGroup::Recognized};
+        const SymbolResult glyph{{32, 20, 32 + test.width, 50}, test.read, {}, SymbolGroup::Recognized};
+        recognizer.results.symbols = {letter, glyph};
+        letter.Merge(glyph);
+        EXPECT_STREQ(PrintedChord(letter, recognizer).ReadWhole(1000).Recognized, test.name);
+    }
+}
+
 TEST(PrintedChord, ASevenThatTouchesItsRootIsNoSign)
 {
     const std::string_view rows[] = {
