@@ -354,6 +354,17 @@ TEST_F(ScannedPages, KeepTheComposerWithHisPieceWhenItGetsLarger)
     EXPECT_GT(PlaceOf("Robert Lowry").x, Width / 2);
 }
 
+TEST_F(ScannedPages, KeepTheTitleOfALaterPieceInPlaceWithoutItsFirstBars)
+{
+    Text("Title").SetTextData(TextData("Sonata", 0));
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    const CPoint place = PlaceOf("Title");
+    for (const auto& measure : Bar(4).GetMeasures())
+        measure->SelectMeasure();
+    Part().DeleteSelection(edit);
+    EXPECT_NEAR(PlaceOf("Title").x, place.x, StaffSpace);
+}
+
 TEST_F(ScannedPages, HaveATitleAlsoCloseAboveTheFirstStaff)
 {
     Text("Title").SetPitch(HeightAt(17));

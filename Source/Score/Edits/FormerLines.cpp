@@ -375,14 +375,18 @@ void FormerLines::KeepDistances(CEditTransaction& transaction) const
             GiveSettings(transaction, *former, lines.front(), line->FirstBar());
     }
     part.Paginate(false);
+}
+
+void FormerLines::LeaveEndsOfPages(CEditTransaction& transaction) const
+{
     // Each line that moves on may make room for another one.
-    for (size_t i = 0; i < lines.size() && part.pageSetup.FollowsScan() && LeaveEndsOfPages(transaction); ++i)
+    for (size_t i = 0; i < lines.size() && part.pageSetup.FollowsScan() && LeaveEndsOnce(transaction); ++i)
         part.Paginate(false);
 }
 
 /// The staff at the top or at the bottom of a scanned page has all the room up to the margin. Returns whether one that
 /// no longer stands there has left it.
-bool FormerLines::LeaveEndsOfPages(CEditTransaction& transaction) const
+bool FormerLines::LeaveEndsOnce(CEditTransaction& transaction) const
 {
     struct Moved
     {

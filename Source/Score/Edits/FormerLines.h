@@ -65,9 +65,10 @@ public:
     /// signatures that another bar shows now take theirs from all. Returns the bars of the lines where that matters.
     /// The part must be paginated.
     std::vector<CSystem*> KeepProportions(CEditTransaction& transaction) const;
-    /// Lines that begin with other bars now keep the distances of their staves, too. On a scan the lines that come to
-    /// other places of a page leave the room at its ends. It paginates.
+    /// Lines that begin with other bars now keep the distances of their staves, too. It paginates.
     void KeepDistances(CEditTransaction& transaction) const;
+    /// On a scan the lines that have come to other places of a page leave the room at its ends. It paginates.
+    void LeaveEndsOfPages(CEditTransaction& transaction) const;
 
     struct Bar
     {
@@ -102,7 +103,7 @@ private:
     static bool KeepWithinLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const Line& former,
                                bool needsRoom);
     const Line* FindLineOf(const CSystem& bar) const;
-    bool LeaveEndsOfPages(CEditTransaction& transaction) const;
+    bool LeaveEndsOnce(CEditTransaction& transaction) const;
 
     CPart& part;
     std::vector<Line> lines;

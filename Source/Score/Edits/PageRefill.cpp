@@ -150,8 +150,11 @@ void PageRefill::SpaceCrowdedWords()
 bool PageRefill::RunWithinLines(const std::vector<CSystem*>& edited)
 {
     const std::vector<CSystem*> refilled = lines.KeepWithinLines(transaction, edited);
-    if (!lines.HaveSameBars())
+    const bool haveSameBars = lines.HaveSameBars();
+    if (!haveSameBars) {
         lines.KeepDistances(transaction);
+        lines.LeaveEndsOfPages(transaction);
+    }
     part.Paginate(false);
     lines.KeepProportions(transaction);
     PaginateWithSigns(); // The bars that a line has kept may have grown, too.
@@ -159,6 +162,8 @@ bool PageRefill::RunWithinLines(const std::vector<CSystem*>& edited)
         for (CSystem* bar : refilled)
             SpaceNaturally(transaction, *bar, true);
         renewal.RunNearby(transaction);
+        if (!haveSameBars) // That may have sent more lines to other pages.
+            lines.LeaveEndsOfPages(transaction);
     }
     renewal.PutTitlesBack(transaction);
     PutTextsBack();

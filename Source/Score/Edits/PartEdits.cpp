@@ -324,11 +324,11 @@ private:
     {
         pages.emplace(transaction, part);
         goingPages = FindPagesThatGo(part);
-        HandOverTextsOfLaterPages(transaction, part);
         if (CSystem* next = FindNextOfBook(part))
             textsOfNextPiece = GiveFirstPageTo(transaction, part, *next);
         if (!LosesFirstPiece(part))
-            pages->TakeTextsOut();
+            pages->TakeTextsOut(); // It also notes where the titles of later pieces stand.
+        HandOverTextsOfLaterPages(transaction, part);
         std::vector<CSystem*> going;
         std::copy_if(touched.begin(), touched.end(), std::back_inserter(going),
                      [](const CSystem* bar) { return IsSelectedWholly(*bar); });
