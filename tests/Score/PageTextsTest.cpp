@@ -646,6 +646,25 @@ TEST_F(PagesOfPaper, KeepTheTitlesOfLaterPiecesInPlaceWhenTheirBarsGetOtherWidth
     }
 }
 
+TEST_F(PagesOfPaper, LiftTheTitleOfALaterPieceOverTheComposerWhenItGetsAsWide)
+{
+    BuildPart(1, 8, 12000);
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    const int32_t style = CETextStyleMgr::FirstOwnStyle;
+    score.textStyles.styles.resize(style + 1, score.textStyles.GetStyle(0));
+    std::vector<CTextChunk*> texts;
+    for (const auto& [words, steps] : {std::pair("Composer", 40), {"How Can I Keep from Singing?", 42}}) {
+        texts.push_back(&AddChunk<CTextChunk>(Measure(0, 4), 0));
+        texts.back()->SetTextData(TextData(words, style));
+        texts.back()->SetPitch(HeightAt(steps));
+    }
+    Paginate();
+    score.ScaleWithUndo(building, 150);
+    const int32_t height = CTextDataDrawer(texts[1]->GetTextData(), score.textStyles, 100).GetHeight();
+    const int32_t space = Measure(0, 4).GetParam(CMeasure::LineSpacing);
+    EXPECT_GE((texts[1]->GetPitch() - texts[0]->GetPitch()) / HeightOfStep * space / 2, height - space / 2);
+}
+
 TEST_F(PagesOfPaper, BreakASubtitleThatGetsWiderThanTheSheet)
 {
     BuildPart(1, 8, 12000);

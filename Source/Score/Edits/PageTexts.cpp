@@ -731,6 +731,7 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
             text.height = scaled(text.height);
         }
     }
+    haveLettersGrown = percent > 100;
     BreakWideTexts(part, percent);
     KeepClearOfNames(transaction, part);
 }
@@ -900,6 +901,35 @@ void TitlesOfLaterPieces::PutBack(CEditTransaction& transaction, const CPart& pa
     }
 }
 
+void TitlesOfLaterPieces::KeepApart(CEditTransaction& transaction, CPart& part) const
+{
+    for (const SystemLine* line : part.CollectLines()) {
+        std::vector<PlacedText> texts = FindHeadOfLaterPiece(*line);
+        std::sort(texts.begin(), texts.end(),
+                  [](const PlacedText& a, const PlacedText& b) { return a.box.bottom > b.box.bottom; });
+        StaffLine& staffLine = *FindStaffOfHead(*line);
+        int32_t top = INT32_MAX, risenTop = INT32_MAX;
+        for (size_t i = 0; i < texts.size(); ++i) {
+            CRect& box = texts[i].box;
+            top = std::min(top, box.top);
+            int32_t rise = 0;
+            for (size_t lower = 0; lower < i; ++lower) {
+                const CRect& name = texts[lower].box;
+                if (box.left < name.right && name.left < box.right)
+                    rise = std::max(rise, box.bottom - name.top);
+            }
+            box.top -= rise;
+            box.bottom -= rise;
+            risenTop = std::min(risenTop, box.top);
+            if (rise > 0)
+                texts[i].text->SetPitchWithUndo(transaction, HeightAtY(staffLine, box.top));
+        }
+        if (risenTop < top)
+            staffLine.SetSpaceAboveWithUndo(transaction, staffLine.GetSpaceAbove() + top - risenTop);
+    }
+    part.Paginate(false);
+}
+
 void AlignHeadings(CEditTransaction& transaction, const CPart& part, const CScore& piece)
 {
     AlignOverLines(
@@ -938,6 +968,8 @@ void PageTexts::PutBack(CEditTransaction& transaction, CPart& part) const
     }
     PutFoot(transaction, *part.FirstPage());
     ofLaterPieces.PutBack(transaction, part);
+    if (haveLettersGrown)
+        ofLaterPieces.KeepApart(transaction, part);
 }
 
 void KeepPageTexts(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit)

@@ -44,6 +44,8 @@ public:
     bool IsEmpty() const { return places.empty(); }
     bool Have(int32_t text) const { return places.count(text) != 0; } ///< by its id
     void PutBack(CEditTransaction& transaction, const CPart& part) const;
+    /// For letters that have got larger: a title that reaches a name now stands above it. It paginates.
+    void KeepApart(CEditTransaction& transaction, CPart& part) const;
 
 private:
     std::map<int32_t, PlaceInWidth> places; ///< by the ids of the texts
@@ -89,6 +91,7 @@ private:
     std::vector<Text> head;
     std::vector<Text> foot;
     TitlesOfLaterPieces ofLaterPieces;
+    bool haveLettersGrown = false;
 };
 
 /// The same for what the program prints over a piece of its own, when that has become a movement.
