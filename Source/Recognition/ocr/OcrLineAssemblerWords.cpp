@@ -134,7 +134,7 @@ bool IsBehindPunctuation(Symbol start, const SymbolResult& before, Symbol symbol
 bool IsBehindDashedLine(Symbol start, Symbol symbol)
 {
     constexpr int FewestDashes = 4;
-    return symbol - start > FewestDashes && HoldsText(*symbol) &&
+    return symbol - start > FewestDashes && IsLetterByte(symbol->Recognized[0]) &&
            std::all_of(symbol - FewestDashes, symbol, [](const SymbolResult& dash) { return IsOneOf(dash, "-_"); });
 }
 
