@@ -128,6 +128,18 @@ bool IsPartOfReadNote(const CRect& rect, const StaffLocData& staff)
            });
 }
 
+/// A natural before a flat or a sharp takes back one of two, and says nothing that the other does not.
+bool BelongsToAccidental(const CRect& natural, const StaffLocData& staff)
+{
+    const int farthest = staff.context.Space() / 2;
+    return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+        return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+            return note.HasAccidental() && std::abs(note.accRect.left - natural.right) <= farthest &&
+                   std::abs(note.accRect.Center().y - natural.Center().y) <= 2 * farthest;
+        });
+    });
+}
+
 /// The shortest line of a beam is only a stub beside a stem. Where it was missed, the measure has shown the length.
 bool IsStubOfBeam(const CRect& rect, const StaffLocData& staff)
 {
@@ -435,6 +447,8 @@ void LeftoverGlyphPass::StoreUnread(const trevakin::SymbolData& glyph)
 {
     const CRect rect = RectFromXYWH(glyph);
     const StaffLocData& staff = *set.NearestStaff(rect);
+    if (glyph.code == Code::Natural && BelongsToAccidental(rect, staff))
+        return;
     if ((IsLikeNote(rect, staff) || IsStrayAccidental(glyph, staff)) && IsAmongMusic(rect, staff) &&
         !IsStubOfBeam(rect, staff) && !set.IsExplained(rect))
         set.unread.AddRect(staff.staffIndex, rect);

@@ -420,6 +420,33 @@ TEST(CheckedChords, AHeadThatWasTakenHalfASpaceTooLowIsMoved)
     EXPECT_EQ(set.unread.GetCount(), 0);
 }
 
+/// It takes back one of two flats.
+TEST_F(NotePages, ANaturalBeforeAFlatIsNoUnreadSign)
+{
+    DrawnPage page = DrawEmptyBar();
+    for (const int x : {300, 500, 700}) {
+        page.Head({x, 200});
+        page.Fill({x - 14, 200, x - 11, 290});
+    }
+    for (const CRect& part : {CRect(440, 165, 443, 212), CRect(451, 185, 454, 232), CRect(440, 185, 454, 195),
+                              CRect(440, 202, 454, 212), CRect(462, 165, 465, 213)})
+        page.Fill(part);
+    DrawOval({469, 200}, 8, 12, [&](const CRect& row) { page.Fill(row); });
+    DrawOval({468, 199}, 4, 8, [&](const CRect& row) { page.Erase(row); });
+    page.Staff(100, 1000, 200);
+    const auto [flats, doubts] = AfterReading(std::move(page.bitmap), [](const CPageRecognizer& recognizer) {
+        const CLocMgrSet& symbols = recognizer.Symbols();
+        int flats = 0;
+        for (int staff = 0; staff < symbols.StaffCount(); ++staff)
+            for (const CLocStem& stem : symbols.StaffData(staff).stems)
+                for (const CLocNote& note : stem.notes)
+                    flats += note.accidental == AccidentalCode::Flat;
+        return std::pair(flats, symbols.unread.GetCount());
+    });
+    EXPECT_EQ(flats, 1);
+    EXPECT_EQ(doubts, 0);
+}
+
 /// With its stem erased, one stroke falls into halves that are as thick as a head.
 TEST_F(NotePages, TheStrokesOfTremolosAreExplained)
 {
