@@ -26,7 +26,6 @@ public:
     CList& operator=(const CList&) = delete;
 
     Node* GetHead() const { return head; }
-    Node* GetTail() const { return tail; }
     int GetCount() const { return count; }
     bool IsEmpty() const { return count == 0; }
 

@@ -51,8 +51,9 @@ TEST(List, KeepsOrderAndPositionsWhileOthersComeAndGo)
     for (int i = 0; i < 5; ++i)
         list.Append(i % 3);
     auto* position = list.FindNode(1);
-    EXPECT_EQ(list.FindNode(1, position), list.GetTail());
-    EXPECT_EQ(list.FindNode(1, list.GetTail()), nullptr);
+    const auto* last = list.FindNode(1, position);
+    EXPECT_EQ(last->next, nullptr);
+    EXPECT_EQ(list.FindNode(1, last), nullptr);
 
     list.Unlink(position->next);
     list.Append(8);
@@ -65,7 +66,6 @@ TEST(List, KeepsOrderAndPositionsWhileOthersComeAndGo)
     EXPECT_EQ(list.PopHead(), 0);
     EXPECT_EQ(list.PopTail(), 1);
     EXPECT_TRUE(list.IsEmpty());
-    EXPECT_EQ(list.GetTail(), nullptr);
     const auto* node = list.Append(4);
     EXPECT_EQ(list.GetHead(), node);
 }
