@@ -3,7 +3,7 @@
 #include "Outline.h"
 #include "Random.h"
 
-#include "Recognition/neural/Image.h"
+#include "Recognition/neural/NetworkImage.h"
 
 #include <cstdint>
 #include <vector>

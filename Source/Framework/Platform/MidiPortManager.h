@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Framework/Platform/MidiSystem.h"
+#include "Framework/Platform/MidiClients.h"
 
 #include <atomic>
 #include <map>

@@ -10,7 +10,7 @@
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
-#include "Score/Layout/TieSides.h"
+#include "Score/Layout/ArcSides.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 #include "Score/System.h"

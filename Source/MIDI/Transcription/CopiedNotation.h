@@ -1,6 +1,6 @@
 #pragma once
 
-#include "MIDI/Transcription/GraceNotes.h"
+#include "MIDI/Transcription/GraceNotesOfChord.h"
 
 #include <memory>
 #include <vector>

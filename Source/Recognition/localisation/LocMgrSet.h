@@ -10,7 +10,7 @@
 #include "Recognition/marks/LocMgrGuitarChord.h"
 #include "Recognition/marks/SingleDigitList.h"
 #include "Recognition/marks/Symbol.h"
-#include "Recognition/neural/Image.h"
+#include "Recognition/neural/NetworkImage.h"
 #include "Recognition/notes/GraceNotes.h"
 #include "Recognition/notes/TabNumberRecognizer.h"
 #include "Recognition/ocr/TextOcr.h"

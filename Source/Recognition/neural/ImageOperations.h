@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Recognition/XYWHRect.h"
-#include "Recognition/neural/Image.h"
+#include "Recognition/neural/NetworkImage.h"
 
 namespace vx::trevakin {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Recognition/neural/Image.h"
+#include "Recognition/neural/NetworkImage.h"
 #include "Recognition/neural/SymbolData.h"
 
 #include <array>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ImageEditor/ToolkitImage.h"
-#include "Recognition/neural/Image.h"
+#include "Recognition/neural/NetworkImage.h"
 
 namespace vx::trevakin {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Recognition/neural/Image.h"
 #include "Recognition/neural/LearnedNet.h"
+#include "Recognition/neural/NetworkImage.h"
 #include "Recognition/neural/SymbolData.h"
 
 #include <functional>

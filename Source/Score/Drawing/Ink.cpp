@@ -2,7 +2,7 @@
 
 #include "Framework/GDI/DC.h"
 #include "Score/Drawing/InkFont.h"
-#include "Score/Drawing/TextSymbols.h"
+#include "Score/Drawing/SymbolsInText.h"
 
 #include <QPaintEngine>
 #include <QPainter>

@@ -1,7 +1,7 @@
 #include "Score/Drawing/InkFont.h"
 
 #include "Framework/GDI/Font.h"
-#include "Score/Drawing/TextSymbols.h"
+#include "Score/Drawing/SymbolsInText.h"
 
 #include <algorithm>
 #include <cmath>

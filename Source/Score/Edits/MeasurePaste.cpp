@@ -21,15 +21,15 @@
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/SoundingPitch.h"
+#include "Score/Layout/ArcSides.h"
 #include "Score/Layout/ArpeggioEnds.h"
-#include "Score/Layout/TieSides.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChordOperations.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
 #include "Score/Staff.h"
-#include "Score/Transposition/PitchSpelling.h"
+#include "Score/Transposition/TransposedSpelling.h"
 
 #include <algorithm>
 #include <cstdlib>

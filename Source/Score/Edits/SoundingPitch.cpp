@@ -11,7 +11,7 @@
 #include "Score/Edits/PasteContext.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
-#include "Score/Transposition/PitchSpelling.h"
+#include "Score/Transposition/TransposedSpelling.h"
 
 #include <algorithm>
 #include <map>

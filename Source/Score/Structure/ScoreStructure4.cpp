@@ -41,7 +41,7 @@
 #include "Score/Structure/BuiltScoreLayout.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
-#include "Score/Transposition/PitchSpelling.h"
+#include "Score/Transposition/TransposedSpelling.h"
 
 #include <algorithm>
 #include <map>

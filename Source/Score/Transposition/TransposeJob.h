@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Score/Edits/PageRefill.h"
-#include "Score/Transposition/PitchSpelling.h"
+#include "Score/Transposition/TransposedSpelling.h"
 
 #include <functional>
 #include <optional>

@@ -1,4 +1,4 @@
-#include "Score/Drawing/TextSymbols.h"
+#include "Score/Drawing/SymbolsInText.h"
 
 #include "Score/Drawing/MusicGlyphs.h"
 

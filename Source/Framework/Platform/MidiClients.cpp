@@ -1,4 +1,4 @@
-#include "Framework/Platform/MidiSystem.h"
+#include "Framework/Platform/MidiClients.h"
 
 #include "Framework/Platform/MidiPortNames.h"
 

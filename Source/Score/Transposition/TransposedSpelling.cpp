@@ -1,4 +1,4 @@
-#include "Score/Transposition/PitchSpelling.h"
+#include "Score/Transposition/TransposedSpelling.h"
 
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Signs/GuitarChunkData.h"

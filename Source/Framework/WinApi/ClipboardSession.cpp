@@ -1,4 +1,4 @@
-#include "Framework/WinApi/Clipboard.h"
+#include "Framework/WinApi/ClipboardSession.h"
 
 #include "Framework/Platform/Clipboard.h"
 

@@ -1,4 +1,4 @@
-#include "Score/Layout/TieSides.h"
+#include "Score/Layout/ArcSides.h"
 
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"

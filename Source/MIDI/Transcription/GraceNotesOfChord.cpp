@@ -1,4 +1,4 @@
-#include "MIDI/Transcription/GraceNotes.h"
+#include "MIDI/Transcription/GraceNotesOfChord.h"
 
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
