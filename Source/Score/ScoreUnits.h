@@ -16,6 +16,7 @@ constexpr int32_t MeasureWidth = 0x8000;
 // Time is counted in duration units. A measure of 3/4 lasts WholeNote * 3 / 4.
 constexpr int32_t WholeNote = 0x2A000;
 constexpr int32_t QuarterNote = WholeNote / 4;
+constexpr int32_t TupletRounding = 64; ///< So much may the lengths of notes in tuplets be wrong.
 
 /// The duration codes, which name written values. Each next code is half as long.
 namespace duration {
@@ -48,6 +49,10 @@ constexpr int32_t DurationLength(int32_t code, int32_t dots)
 /// The steps of a staff are its lines and spaces, counted upwards. This one is the bottom line of a staff of five
 /// lines. Other staves have theirs at CMeasure::GetBottomLinePosition; line i lies 2 * i steps above it.
 constexpr int32_t ReferenceStep = 0x8000;
+
+constexpr int StepsInOctave = 7;
+constexpr int SemitonesInOctave = 12;
+constexpr int VoicesOfStaff = 4;
 
 // A note position is a step plus a flag for the staff that the note stands on.
 constexpr int32_t PositionOnOwnStaff = 0x80000;

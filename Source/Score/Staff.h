@@ -4,6 +4,7 @@
 #include "MIDI/MidiInstrument.h"
 #include "Score/Instruments/DrumSetMap.h"
 #include "Score/ScoreObject.h"
+#include "Score/ScoreUnits.h"
 
 #include <array>
 #include <memory>
@@ -36,7 +37,7 @@ public:
         OssiaAbove, ///< It stands directly above its normal staff.
         OssiaBelow
     };
-    static constexpr int VoiceCount = 4;
+    static constexpr int VoiceCount = VoicesOfStaff;
     static constexpr int32_t DefaultBracketing = 7;
 
     explicit CStaff(int32_t id);

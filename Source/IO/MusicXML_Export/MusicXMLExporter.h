@@ -3,6 +3,7 @@
 #include "Framework/Core/String.h"
 #include "IO/Xml/VXXmlWriter.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/ScoreUnits.h"
 #include "Score/SourceHeadings.h"
 
 #include <array>
@@ -79,7 +80,7 @@ public:
     static bool WriteAllParts(CScore& score, const CString& path, CProgressInterface& progress);
 
 private:
-    static constexpr int VoiceCount = 4;
+    static constexpr int VoiceCount = VoicesOfStaff;
 
     /// One MusicXML part.
     struct ExportPart

@@ -60,7 +60,7 @@ private:
         if (text.IsEmpty() || text == Hyphen || text == Extender)
             return 0;
         const TextData data(text, CETextStyleMgr::LyricStyle);
-        return CTextDataDrawer(data, context.GetTextStyles(), 100).GetMaxLineWidth() / 2;
+        return CTextDataDrawer(data, context.GetTextStyles(), CTextDataDrawer::InLayoutUnits).GetMaxLineWidth() / 2;
     }
 
     void DrawColumn(size_t column) const

@@ -49,9 +49,8 @@ int32_t HeightOfProgramChange(int voice) { return HeightAt(voice >= 2 ? -4 : 12)
 
 void CTextChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t)
 {
-    constexpr double InLayoutUnits = 100;
     constexpr int64_t TallestText = 1000 * HeightOfStep; // so that its foot stays on the staff that it is measured from
-    const CTextDataDrawer drawer(text, GetMeasure()->GetScore().textStyles, InLayoutUnits);
+    const CTextDataDrawer drawer(text, GetMeasure()->GetScore().textStyles, CTextDataDrawer::InLayoutUnits);
     const auto depth = int32_t(std::min(int64_t(drawer.GetHeight()) * 2 * HeightOfStep / unit, TallestText));
     x += GetLinearX();
     items.Add(*this, x, GetPitch(), x + drawer.GetMaxLineWidth(), GetPitch() - depth, x);

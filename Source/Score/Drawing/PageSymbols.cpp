@@ -401,7 +401,8 @@ void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, b
     if (room > 0 && width > room) { // What could not be read then reaches into the margin.
         constexpr double LeastPitch = 7.0 / 72 * UnitsPerInch;
         const int margin = x + page->leftMargin * 3 / 4;
-        const double pitch = CTextDataDrawer::GetLinePitch(context.GetTextStyles().GetStyle(Style), 100);
+        const double pitch =
+            CTextDataDrawer::GetLinePitch(context.GetTextStyles().GetStyle(Style), CTextDataDrawer::InLayoutUnits);
         size = std::max(scale * room / width, std::min({scale, LeastPitch / pitch, scale * (room + margin) / width}));
         reachLeft = std::max(static_cast<int>(width * size / scale - room), 0);
     }

@@ -6,6 +6,7 @@
 #include "Framework/GDI/Pen.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
+#include "Score/ScoreUnits.h"
 
 #include <QtGlobal>
 
@@ -16,8 +17,6 @@
 namespace vx {
 
 namespace {
-
-constexpr int VoiceCount = 4;
 
 /// Two thirds of the way to the paper
 uint32_t Faded(uint32_t colour, uint32_t paper)
@@ -111,7 +110,7 @@ uint32_t ScoreDrawContext::ColorForFlags(int voice, int flags, uint32_t ownColou
 {
     if ((flags & DrawBlack) != 0)
         return 0;
-    const bool byVoice = colourByIndex && voice >= 0 && voice < VoiceCount;
+    const bool byVoice = colourByIndex && voice >= 0 && voice < VoicesOfStaff;
     const auto ofVoice = [&](ScoreColour first) { return colours[size_t(first) + size_t(voice)]; };
 
     uint32_t colour = byVoice ? ofVoice(ScoreColour::FirstVoice) : GetColour(ScoreColour::Default);

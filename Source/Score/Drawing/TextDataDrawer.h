@@ -19,6 +19,8 @@ struct TextData;
 class CTextDataDrawer
 {
 public:
+    static constexpr double InLayoutUnits = 100; ///< the scale that gives lengths on paper
+
     /// Centred lines lie on both sides of the anchor; others begin at it.
     CTextDataDrawer(CDC& dc, const TextData& text, const CETextStyleMgr& styles, double scale, bool centred = false);
     /// Only measures.

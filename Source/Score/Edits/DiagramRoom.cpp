@@ -64,13 +64,15 @@ public:
     {
         CRect box;
         const CETextStyleMgr& styles = staffLine.FirstMeasure().GetScore().textStyles;
-        const int32_t pitch = CTextDataDrawer::GetLinePitch(styles.GetStyle(CETextStyleMgr::LyricStyle), 100);
+        const int32_t pitch =
+            CTextDataDrawer::GetLinePitch(styles.GetStyle(CETextStyleMgr::LyricStyle), CTextDataDrawer::InLayoutUnits);
         const int32_t top = YOf(staffLine.GetLyricPosition()) - pitch * staffLine.MaxLyricLineCount() / 8;
         for (const HitItem* item : staffLine.GetLyricItems()) {
             const auto& event = static_cast<const CVerticalEventChunk&>(item->GetChunk());
             for (size_t verse = 0; verse < event.GetLyrics().size(); ++verse) {
                 const TextData text(event.GetLyric(static_cast<int>(verse)).text, CETextStyleMgr::LyricStyle);
-                const int32_t half = CTextDataDrawer(text, styles, 100).GetMaxLineWidth() / 2;
+                const int32_t half =
+                    CTextDataDrawer(text, styles, CTextDataDrawer::InLayoutUnits).GetMaxLineWidth() / 2;
                 const int32_t bottom = top + pitch * static_cast<int32_t>(verse + 1);
                 if (half > 0)
                     box.UnionWith({x + item->anchor - half, bottom - pitch, x + item->anchor + half, bottom});

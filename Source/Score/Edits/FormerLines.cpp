@@ -75,9 +75,8 @@ void GiveSettings(CEditTransaction& transaction, const FormerLines::Line& former
 
 bool HasRoomForMusic(CSystem* bar)
 {
-    constexpr double LeastPull = 0.5; // Notes may stand a little closer than usual.
-    constexpr int32_t Rounding = 10;  // A line is shared out in whole units.
-    return FindNaturalSprings(*bar).FindWidth(LeastPull) <= RoomForNotes(*bar) + Rounding;
+    constexpr int32_t Rounding = 10; // A line is shared out in whole units.
+    return FindNaturalSprings(*bar).FindWidth(ClosePull) <= RoomForNotes(*bar) + Rounding;
 }
 
 FormerLines::FormerLines(CPart& part) : part(part)

@@ -23,12 +23,10 @@ namespace vx {
 
 namespace {
 
-constexpr int32_t Rounding = 64; // duration units; so much may the lengths in tuplets be wrong
-
 using GoneTuplet = CUndoHistory::GoneTuplet;
 using Tuplets = std::vector<CTupletChunkData*>;
 
-bool AreEqual(int64_t a, int64_t b) { return std::abs(a - b) <= Rounding; }
+bool AreEqual(int64_t a, int64_t b) { return std::abs(a - b) <= TupletRounding; }
 
 template <class List, class Item>
 bool Contains(const List& all, const Item* one)
@@ -101,7 +99,7 @@ public:
     void BringBack(CEditTransaction& transaction) const
     {
         const int64_t surplus = int64_t{voice.back().end} - measure.GetMeasureLength();
-        if (surplus <= Rounding)
+        if (surplus <= TupletRounding)
             return;
         // The latest comes first: another may have stood in its place before.
         for (auto gone = GetGone().rbegin(); gone != GetGone().rend(); ++gone) {
@@ -196,8 +194,8 @@ private:
         const int64_t shorter = length - length * tuplet.GetNormalCount() / tuplet.GetActualCount();
         for (const CDurationChunk* member : tuplet.GetCovered())
             length += WrittenLength(*member);
-        return to - from == 1 && length <= GetLongest(tuplet) * tuplet.GetActualCount() + Rounding &&
-               voice.back().end - shorter <= measure.GetMeasureLength() + Rounding;
+        return to - from == 1 && length <= GetLongest(tuplet) * tuplet.GetActualCount() + TupletRounding &&
+               voice.back().end - shorter <= measure.GetMeasureLength() + TupletRounding;
     }
 
     static int64_t GetLongest(const CTupletChunkData& tuplet)
@@ -272,10 +270,10 @@ private:
         int64_t length = 0;
         size_t missing = left == nullptr ? 0 : left->GetCovered().size();
         for (const TimedVoice& timed : voice) {
-            if (timed.start < tuplet.start - Rounding)
+            if (timed.start < tuplet.start - TupletRounding)
                 continue;
             const CTupletChunkData* own = timed.chunk->GetTuplet(0);
-            if ((own != nullptr && own != left) || (notes.empty() && timed.start > tuplet.start + Rounding))
+            if ((own != nullptr && own != left) || (notes.empty() && timed.start > tuplet.start + TupletRounding))
                 return {};
             notes.push_back(timed.chunk);
             length += WrittenLength(*timed.chunk);

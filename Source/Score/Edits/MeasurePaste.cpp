@@ -28,6 +28,7 @@
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
+#include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
 #include "Score/Transposition/TransposedSpelling.h"
 
@@ -226,7 +227,7 @@ private:
             context.pitches.Expect(note, source.GetStoredAlteration());
         else if (keepsSound && source.GetIncomingTie() == nullptr &&
                  note.ComputeAlteration() != source.GetStoredAlteration())
-            note.SetMidiKeyWithUndo(transaction, WrittenKeyOf(source) + 12 * stem.GetOctaveShift());
+            note.SetMidiKeyWithUndo(transaction, WrittenKeyOf(source) + SemitonesInOctave * stem.GetOctaveShift());
         return note;
     }
 

@@ -7,6 +7,7 @@
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/StaffOperations.h"
+#include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
 #include "Score/SystemManager.h"
 
@@ -38,10 +39,9 @@ void SuitKindToName(CEditTransaction& transaction, CStaff& staff, const CString&
 /// octave, unless the clef has one.
 bool GetsOctave(CStaff& staff, const CString& newName, int32_t newIndex)
 {
-    constexpr int Octave = 12;
     const InstrumentEntry& chosen = staff.GetInstrumentTable().GetEntry(newIndex);
     const CClefChunk* clef = staff.GetMeasure(0)->GetStartClef();
-    return chosen.name == newName && chosen.transposition % Octave == 0 &&
+    return chosen.name == newName && chosen.transposition % SemitonesInOctave == 0 &&
            GetTranspositions(staff) == VoiceTranspositions() &&
            (clef == nullptr || GetClefKind(clef->GetKind()).octaveChange == 0);
 }

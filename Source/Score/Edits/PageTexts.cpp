@@ -47,14 +47,14 @@ int64_t HeightOfTopLine(const StaffLine& staffLine)
 
 CRect FindBox(const StaffLine& staffLine, size_t column, const CTextChunk& text)
 {
-    constexpr double InLayoutUnits = 100;
     const SystemLine& line = staffLine.GetSystemLine();
     int32_t left = line.GetPage().GetFormat().leftMargin + line.GetLeftIndent() + text.GetLinearX();
     for (size_t before = 0; before < column; ++before)
         left += line.GetColumns()[before].bar->GetWidth();
     const int64_t above = text.GetPitch() - HeightOfTopLine(staffLine);
     const auto top = int32_t(line.GetStaffLineY(staffLine) - above * staffLine.GetStaffSpace() / HeightOfStep / 2);
-    const CTextDataDrawer drawer(text.GetTextData(), text.GetMeasure()->GetScore().textStyles, InLayoutUnits);
+    const CTextDataDrawer drawer(text.GetTextData(), text.GetMeasure()->GetScore().textStyles,
+                                 CTextDataDrawer::InLayoutUnits);
     return {CPoint(left, top), CSize(drawer.GetMaxLineWidth(), drawer.GetHeight())};
 }
 
@@ -85,8 +85,8 @@ constexpr int32_t HighestDirection = HeightAt(32);
 /// In layout units, from one line of words to the next.
 double GetLinePitch(const CTextChunk& text, int style)
 {
-    constexpr double InLayoutUnits = 100;
-    return CTextDataDrawer::GetLinePitch(text.GetMeasure()->GetScore().textStyles.GetStyle(style), InLayoutUnits);
+    return CTextDataDrawer::GetLinePitch(text.GetMeasure()->GetScore().textStyles.GetStyle(style),
+                                         CTextDataDrawer::InLayoutUnits);
 }
 
 /// Where no notes reach far up, some print sets the title right above the staff. Its size and its place tell it.
@@ -457,8 +457,7 @@ bool BelongsToPage(const CTextChunk& text)
 
 static CSize FindSize(const TextData& text, const CScore& score)
 {
-    constexpr double InLayoutUnits = 100;
-    const CTextDataDrawer drawer(text, score.textStyles, InLayoutUnits);
+    const CTextDataDrawer drawer(text, score.textStyles, CTextDataDrawer::InLayoutUnits);
     return {drawer.GetMaxLineWidth(), drawer.GetHeight()};
 }
 

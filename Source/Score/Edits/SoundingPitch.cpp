@@ -3,6 +3,7 @@
 #include "MIDI/MidiInstrument.h"
 #include "Score/Chords/GuchLibrary.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/PitchSpelling.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
@@ -10,6 +11,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Measure.h"
+#include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
 #include "Score/Transposition/TransposedSpelling.h"
 
@@ -21,8 +23,6 @@ namespace vx {
 
 namespace {
 
-constexpr int KeysInOctave = 12;
-
 int KeyOf(const CMeasure& measure) { return measure.GetKeySignature() ? measure.GetKeySignature()->GetKeyValue() : 0; }
 
 /// How many octaves higher than before the copy must be written, because octave lines reach it no longer.
@@ -33,7 +33,7 @@ int FindLostOctaves(const CNoteChunk& source, const CNoteChunk& copy, const Past
     };
     if (context.options.structureCopy || isOfDrums(source) || isOfDrums(copy))
         return 0;
-    return (source.GetStoredKey() - WrittenKeyOf(source)) / KeysInOctave - copy.GetStem()->GetOctaveShift();
+    return (source.GetStoredKey() - WrittenKeyOf(source)) / SemitonesInOctave - copy.GetStem()->GetOctaveShift();
 }
 
 void MoveNote(CEditTransaction& transaction, const CNoteChunk& source, CNoteChunk& copy, int semitones, int octaves,
@@ -88,9 +88,7 @@ std::set<int32_t> FindDrumPlaces(const CMeasure& measure)
 
 int WrittenKeyOf(const CNoteChunk& note)
 {
-    constexpr int SemitonesOfStep[StepsInOctave] = {0, 2, 4, 5, 7, 9, 11};
-    const int step = std::max(note.GetStoredDiatonicStep(), 0);
-    return KeysInOctave * (step / StepsInOctave) + SemitonesOfStep[step % StepsInOctave] + note.GetStoredAlteration();
+    return KeyOfDiatonicStep(std::max(note.GetStoredDiatonicStep(), 0)) + note.GetStoredAlteration();
 }
 
 int GetTransposition(CStaff& staff, int voice)

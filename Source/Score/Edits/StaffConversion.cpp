@@ -14,6 +14,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
 
 #include <algorithm>
@@ -27,7 +28,6 @@ constexpr int GuitarStrings = 6;
 constexpr int32_t Guitar = 9; // in the table of instruments
 constexpr int32_t BassGuitar = 13;
 constexpr uint8_t ProgramOfInstrument = 255;
-constexpr int KeysInOctave = 12;
 
 std::vector<CMeasure*> MeasuresOf(const CStaff& staff)
 {
@@ -165,7 +165,7 @@ private:
     /// A key that the instrument does not have is played in the nearest octave that it has.
     CTabulatureNoteChunk* InsertFret(CTabulatureStemChunk& stem, int key)
     {
-        for (int distance = 0; distance < 11 * KeysInOctave; distance += KeysInOctave) {
+        for (int distance = 0; distance < 11 * SemitonesInOctave; distance += SemitonesInOctave) {
             for (const int played : {key + distance, key - distance}) {
                 if (CTabulatureNoteChunk* note = InsertTabNoteForKey(transaction, stem, played)) {
                     haveLeftOctave |= distance != 0;

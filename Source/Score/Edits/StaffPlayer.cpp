@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Measure.h"
+#include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
 #include "Score/SystemManager.h"
 
@@ -57,7 +58,8 @@ StaffPlayer::StaffPlayer(CStaff& staff)
     : name(staff.GetName()), hasOwnName(!staff.GetOwnName().IsEmpty()), isBraced(IsBraced(staff)),
       soundsAsSinger(IsVoice(staff.GetVoiceProgram(0))), sings(!isBraced && (soundsAsSinger || HasWords(staff))),
       isPercussion(staff.IsPercussion()), sound(KindOfSound(staff.GetVoiceProgram(0))),
-      transposition((staff.GetVoiceInstrument(0).GetTranspose() % 12 + 12) % 12)
+      transposition((staff.GetVoiceInstrument(0).GetTranspose() % SemitonesInOctave + SemitonesInOctave) %
+                    SemitonesInOctave)
 {}
 
 bool StaffPlayer::IsSameAs(const StaffPlayer& other) const

@@ -23,8 +23,6 @@ namespace vx {
 
 namespace {
 
-constexpr int32_t Rounding = 64; // duration units; so much may the lengths in tuplets be wrong
-
 /// Finds out for which voice a tuplet is meant that covers several.
 class VoicesUnderTuplet
 {
@@ -98,7 +96,8 @@ private:
         int64_t shown = 0;
         for (auto chunk = last; chunk != chunks.rend(); ++chunk)
             shown += (*chunk)->GetLength(true);
-        return std::abs(shown * tuplet.GetActualCount() / tuplet.GetNormalCount() - LengthInTuplet(model)) <= Rounding;
+        return std::abs(shown * tuplet.GetActualCount() / tuplet.GetNormalCount() - LengthInTuplet(model)) <=
+               TupletRounding;
     }
 
     bool SharesRhythm(int voice, int model) const
@@ -118,17 +117,17 @@ private:
             if (const auto there = starts.find(chunk->GetVerticalEvent()); there != starts.end()) {
                 if (!entry)
                     entry = there->second - time;
-                if (std::abs(*entry + time - there->second) > Rounding)
+                if (std::abs(*entry + time - there->second) > TupletRounding)
                     return false;
                 ++meetings;
             }
             time += chunk->GetLength(true);
         }
         if (meetings != 1 || voices[voice].size() != 1)
-            return meetings > 1 && LengthInTuplet(voice) <= LengthInTuplet(model) + Rounding;
+            return meetings > 1 && LengthInTuplet(voice) <= LengthInTuplet(model) + TupletRounding;
         const CDurationChunk& only = *voices[voice].front();
         const CDurationChunk& beside = *only.GetVerticalEvent()->GetVoiceChunk(model);
-        const bool fillsTheRest = std::abs(*entry + WrittenLength(voice) - LengthInTuplet(model)) <= Rounding;
+        const bool fillsTheRest = std::abs(*entry + WrittenLength(voice) - LengthInTuplet(model)) <= TupletRounding;
         return !fillsTheRest && beside.GetDurationCode() == only.GetDurationCode() &&
                beside.GetDots() == only.GetDots();
     }
@@ -151,7 +150,8 @@ private:
         if (voices[voice].size() < 2)
             return false;
         for (int32_t code = duration::Breve; code <= duration::HundredTwentyEighth; ++code) {
-            if (std::abs(DurationLength(code, 0) * int64_t{tuplet.GetActualCount()} - WrittenLength(voice)) <= Rounding)
+            if (std::abs(DurationLength(code, 0) * int64_t{tuplet.GetActualCount()} - WrittenLength(voice)) <=
+                TupletRounding)
                 return true;
         }
         return false;
@@ -163,7 +163,7 @@ private:
         for (int other = 0; other < CStaff::VoiceCount; ++other) {
             const bool isShared = std::find(sharing.begin(), sharing.end(), other) != sharing.end();
             if (!voices[other].empty() && !isShared &&
-                std::abs(WrittenLength(other) - LengthInTuplet(voice)) > Rounding)
+                std::abs(WrittenLength(other) - LengthInTuplet(voice)) > TupletRounding)
                 return false;
         }
         return true;
@@ -200,13 +200,13 @@ using Events = std::map<int32_t, CVerticalEventChunk*>; // by their times
 
 bool GotShorter(const TimedVoice& before)
 {
-    return before.chunk->GetLength(true) + Rounding < before.end - before.start;
+    return before.chunk->GetLength(true) + TupletRounding < before.end - before.start;
 }
 
 Events::const_iterator FindAt(const Events& events, int32_t time)
 {
-    const auto found = events.lower_bound(time - Rounding);
-    return found != events.end() && found->first <= time + Rounding ? found : events.end();
+    const auto found = events.lower_bound(time - TupletRounding);
+    return found != events.end() && found->first <= time + TupletRounding ? found : events.end();
 }
 
 void BringLyricsAlong(CEditTransaction& transaction, CVerticalEventChunk& from, CVerticalEventChunk& to)
@@ -293,13 +293,13 @@ private:
     void MoveUp(const TimedVoice& timed, int32_t measureLength)
     {
         Voice& voice = voices[timed.chunk->GetVoice()];
-        voice.isWhole &= std::abs(timed.start - voice.endBefore) <= Rounding;
+        voice.isWhole &= std::abs(timed.start - voice.endBefore) <= TupletRounding;
         voice.endBefore = timed.end;
         const int32_t saved = voices[leading].saved;
-        const bool waited = WaitsBesideTuplet(timed) && std::abs(voice.waiting - saved) <= Rounding;
-        const bool isTooMuch = IsHiddenRest(*timed.chunk) && timed.chunk->GetTuplet(0) == nullptr &&
-                               timed.start >= shortened.start &&
-                               timed.end - timed.start <= std::min(voice.length - measureLength, saved) + Rounding;
+        const bool waited = WaitsBesideTuplet(timed) && std::abs(voice.waiting - saved) <= TupletRounding;
+        const bool isTooMuch =
+            IsHiddenRest(*timed.chunk) && timed.chunk->GetTuplet(0) == nullptr && timed.start >= shortened.start &&
+            timed.end - timed.start <= std::min(voice.length - measureLength, saved) + TupletRounding;
         if (waited || isTooMuch) {
             voice.length -= timed.end - timed.start;
             needless.push_back(timed.chunk);

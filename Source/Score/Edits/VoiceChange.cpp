@@ -29,8 +29,6 @@ namespace vx {
 
 namespace {
 
-constexpr int32_t Rounding = 64; // duration units; so much may the lengths in tuplets be wrong
-
 struct Span
 {
     int32_t start;
@@ -41,10 +39,13 @@ struct Span
         const int32_t start = chunk.GetStartTime() - chunk.GetVerticalEvent()->GetTimeShift();
         return {start, start + chunk.GetLength(true)};
     }
-    bool Overlaps(const Span& other) const { return start + Rounding < other.end && other.start + Rounding < end; }
+    bool Overlaps(const Span& other) const
+    {
+        return start + TupletRounding < other.end && other.start + TupletRounding < end;
+    }
     bool Equals(const Span& other) const
     {
-        return std::abs(start - other.start) <= Rounding && std::abs(end - other.end) <= Rounding;
+        return std::abs(start - other.start) <= TupletRounding && std::abs(end - other.end) <= TupletRounding;
     }
 };
 
@@ -217,10 +218,10 @@ private:
     {
         int32_t reached = gap.start;
         for (const Span& span : taken) {
-            if (span.start <= reached + Rounding)
+            if (span.start <= reached + TupletRounding)
                 reached = std::max(reached, span.end);
         }
-        return reached + Rounding >= gap.end;
+        return reached + TupletRounding >= gap.end;
     }
 
     /// Rests that have made way for it stay visible.

@@ -9,6 +9,7 @@
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/StaffOperations.h"
+#include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
 #include "Score/StaffNames.h"
 #include "Score/SystemManager.h"
@@ -22,8 +23,6 @@
 namespace vx {
 
 namespace {
-
-constexpr int Octave = 12;
 
 struct NamedStaff
 {
@@ -197,7 +196,7 @@ void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
     const InstrumentTable& instruments = named.front().staff.GetInstrumentTable();
     ReadByCompany(named, instruments);
     for (const NamedStaff& each : named)
-        if (each.player.transposition % Octave == 0 && KeyOf(each.staff) != 0) // Timpani have none.
+        if (each.player.transposition % SemitonesInOctave == 0 && KeyOf(each.staff) != 0) // Timpani have none.
             keyAsSounding = KeyOf(each.staff);
 
     for (size_t i = 0; i < named.size(); ++i) {
@@ -218,7 +217,7 @@ void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
         staff.SetTemplateWithUndo(transaction, player.instrument);
 
         // In a score in C all instruments have one key, and a clef may have an octave of its own.
-        const bool isAsSounding = player.transposition % Octave == 0
+        const bool isAsSounding = player.transposition % SemitonesInOctave == 0
                                       ? HasOctaveClef(staff)
                                       : keyAsSounding != 0 && KeyOf(staff) == keyAsSounding;
         const int transposition = isAsSounding ? 0 : player.transposition;

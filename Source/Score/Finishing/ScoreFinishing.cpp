@@ -31,7 +31,6 @@ namespace {
 /// style.
 void CollectSizesOfWords(const CMeasure& measure, std::vector<double>& sizes)
 {
-    constexpr double InLayoutUnits = 100;
     constexpr double GapBetweenWords = 0.25; // of the height of a line
     const CETextStyleMgr& styles = measure.GetScore().textStyles;
     struct Word
@@ -46,7 +45,7 @@ void CollectSizesOfWords(const CMeasure& measure, std::vector<double>& sizes)
             if (syllable.IsEmpty() || syllable.text == "_")
                 continue;
             const TextData text(syllable.text, CETextStyleMgr::LyricStyle);
-            const CTextDataDrawer drawer(text, styles, InLayoutUnits);
+            const CTextDataDrawer drawer(text, styles, CTextDataDrawer::InLayoutUnits);
             const Word word = {event->GetLinearX(), drawer.GetMaxLineWidth(),
                                syllable.separator == LyricSyllable::Hyphen};
             const auto [last, isFirst] = lastOfVerses.try_emplace(syllable.line, word);

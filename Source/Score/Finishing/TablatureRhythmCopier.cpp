@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Measure.h"
+#include "Score/ScoreUnits.h"
 #include "Score/SystemManager.h"
 
 #include <algorithm>
@@ -16,8 +17,6 @@
 namespace vx {
 
 namespace {
-
-constexpr int PitchClasses = 12;
 
 /// What sounds at one event.
 struct PitchSet
@@ -34,7 +33,7 @@ struct PitchSet
                 shortest = note;
         }
         for (const auto& [key, note] : byKey) {
-            classes.push_back(key % PitchClasses);
+            classes.push_back(key % SemitonesInOctave);
             notes.push_back(note);
         }
     }

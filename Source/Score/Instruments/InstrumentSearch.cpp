@@ -4,6 +4,7 @@
 #include "Score/Instruments/BuiltInInstruments.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Instruments/InstrumentWords.h"
+#include "Score/ScoreUnits.h"
 
 #include <QHash>
 #include <QRegularExpression>
@@ -38,8 +39,6 @@ constexpr InstrumentWord UsualKinds[] = {
     {"cornet", "trumpet bb"},
     {"basset horn", "alto clarinet f"},
 };
-
-constexpr int Octave = 12;
 
 struct PitchName
 {
@@ -145,10 +144,10 @@ bool HasName(const InstrumentEntry& entry, const CString& name)
 int TransposeTo(int pitch, const InstrumentEntry& usual)
 {
     constexpr int Horn = 60, HighestAboveUsual = 7;
-    if (usual.transposition % Octave == 0)
+    if (usual.transposition % SemitonesInOctave == 0)
         return usual.transposition;
     const int highest = usual.program == Horn ? -1 : usual.transposition + HighestAboveUsual;
-    return highest - ((highest - pitch) % Octave + Octave) % Octave;
+    return highest - ((highest - pitch) % SemitonesInOctave + SemitonesInOctave) % SemitonesInOctave;
 }
 
 } // namespace

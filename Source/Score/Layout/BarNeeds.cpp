@@ -128,7 +128,7 @@ static double RoomOfChordInWords(const CTextChunk& text)
     const std::string words = U32ToUtf8String(text.GetTextData().GetLine(0));
     const tagETextStyle& style = text.GetMeasure()->GetScore().textStyles.GetStyle(text.GetTextData().styleIndex);
     return NamesChord(words) ? (EstimateWidth(QString::fromStdString(words), style.font) + Gap) *
-                                   CTextDataDrawer::GetLinePitch(style, 100)
+                                   CTextDataDrawer::GetLinePitch(style, CTextDataDrawer::InLayoutUnits)
                              : 0;
 }
 
@@ -157,7 +157,7 @@ double BarNeeds::RoomOfSyllable(const CSystem& bar, const LyricSyllable& syllabl
     const tagETextStyle& style = bar.GetScore().textStyles.GetStyle(CETextStyleMgr::LyricStyle);
     return (EstimateWidth(syllable.text.ToQString(), style.font) +
             (syllable.separator == '-' ? GapOfHyphen : GapOfWords)) *
-           CTextDataDrawer::GetLinePitch(style, 100);
+           CTextDataDrawer::GetLinePitch(style, CTextDataDrawer::InLayoutUnits);
 }
 
 BarNeeds::BarNeeds(CSystem& bar, Lines lines, const SystemLine* line)

@@ -345,10 +345,9 @@ private:
     /// Returns false, and does nothing, when they would touch or push the notes together.
     bool PlaceCloseWords(CEditTransaction& transaction)
     {
-        constexpr double LeastPull = 0.5;
         constexpr double Unnoticed = 1.01;
         const BarSprings springs = MakeSpringsInLine();
-        const bool fits = springs.FindWidth(LeastPull) <= Unnoticed * width;
+        const bool fits = springs.FindWidth(ClosePull) <= Unnoticed * width;
         if (fits)
             Place(transaction, springs);
         return fits;

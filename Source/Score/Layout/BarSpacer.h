@@ -14,6 +14,9 @@ class CSystem;
 /// what they have in a page of usual density. Without texts only the notes and their signs count.
 BarSprings FindNaturalSprings(CSystem& bar, bool withTexts = true);
 
+constexpr double ClosePull = 0.5;   ///< Notes may stand so much closer than usual before a line holds fewer bars.
+constexpr double ClosestPull = 0.4; ///< Beyond this, a bar that has a line to itself gets smaller staves.
+
 struct SpringsForLine
 {
     BarSprings toBreak; ///< The natural ones, which say how many bars a line takes.

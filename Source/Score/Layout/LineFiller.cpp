@@ -254,13 +254,12 @@ bool LineFiller::HasFilledLineBut(const CSystem& edited) const
 
 double LineFiller::FindFullness(const std::vector<size_t>& ends, size_t start) const
 {
-    constexpr double LeastPull = 0.5;
     double fullness = 0;
     size_t first = start;
     for (const size_t end : ends) {
         auto needed = static_cast<double>(IndentOf(first) + bars[first].startOfLine - bars[first].start);
         for (; first < start + end; ++first)
-            needed += static_cast<double>(bars[first].start) + bars[first].springs.toBreak.FindWidth(LeastPull);
+            needed += static_cast<double>(bars[first].start) + bars[first].springs.toBreak.FindWidth(ClosePull);
         fullness = std::max(fullness, needed / static_cast<double>(lineWidth));
     }
     return fullness;
@@ -268,13 +267,12 @@ double LineFiller::FindFullness(const std::vector<size_t>& ends, size_t start) c
 
 double LineFiller::FindExcessOfWords() const
 {
-    constexpr double LeastPull = 0.4;
     double excess = 1;
     for (const Bar& bar : bars) {
         const double room = static_cast<double>(lineWidth - bar.startOfLine);
-        if (bar.springs.toBreak.FindWidth(LeastPull) > room &&
-            FindNaturalSprings(*bar.bar, false).FindWidth(LeastPull) < room)
-            excess = std::max(excess, bar.springs.toBreak.FindWidth(LeastPull) / room);
+        if (bar.springs.toBreak.FindWidth(ClosestPull) > room &&
+            FindNaturalSprings(*bar.bar, false).FindWidth(ClosestPull) < room)
+            excess = std::max(excess, bar.springs.toBreak.FindWidth(ClosestPull) / room);
     }
     return excess;
 }
@@ -363,14 +361,13 @@ double LineFiller::FindPresentPull() const
 /// are dropped.
 void LineFiller::DropUnfitLines(size_t first, size_t end)
 {
-    constexpr double LeastPull = 0.5; // Notes may stand a little closer than usual.
     double needed = 0;
     bool overflows = false;
     for (size_t i = first; i < end; ++i) {
         const bool opensLine = i == first || !bars[i].bar->HasNoBreak();
         needed = opensLine ? static_cast<double>(IndentOf(i) + bars[i].startOfLine)
                            : needed + static_cast<double>(bars[i].start);
-        needed += bars[i].springs.toBreak.FindWidth(LeastPull);
+        needed += bars[i].springs.toBreak.FindWidth(ClosePull);
         overflows |= !opensLine && needed > static_cast<double>(lineWidth);
     }
     for (size_t i = first + 1; overflows && i < end; ++i) {
@@ -501,15 +498,14 @@ std::vector<const BarSprings*> LineFiller::SpringsOf(size_t first, size_t end, B
 /// another. Words keep their size.
 void LineFiller::ShrinkToFit(size_t first, size_t end, double room)
 {
-    constexpr double LeastPull = 0.4;
     double needed = 0;
     for (size_t i = first; i < end; ++i)
-        needed += bars[i].springs.toBreak.FindWidth(LeastPull);
+        needed += bars[i].springs.toBreak.FindWidth(ClosestPull);
     if (needed <= room) // as in nearly all lines, even with the words
         return;
     needed = 0;
     for (size_t i = first; i < end; ++i)
-        needed += FindNaturalSprings(*bars[i].bar, false).FindWidth(LeastPull);
+        needed += FindNaturalSprings(*bars[i].bar, false).FindWidth(ClosestPull);
     if (needed <= room)
         return;
     for (size_t i = first; i < end; ++i) {

@@ -27,7 +27,8 @@ constexpr int32_t Gap = Steps(0.5);
 int32_t PitchOfVerses(const StaffLine& line)
 {
     const CScore& score = line.FirstMeasure().GetScore();
-    return CTextDataDrawer::GetLinePitch(score.textStyles.GetStyle(CETextStyleMgr::LyricStyle), 100);
+    return CTextDataDrawer::GetLinePitch(score.textStyles.GetStyle(CETextStyleMgr::LyricStyle),
+                                         CTextDataDrawer::InLayoutUnits);
 }
 
 int32_t AsHeight(const StaffLine& line, int32_t length)

@@ -100,12 +100,11 @@ CString ScorePage::GetTitleText() const
 
 std::optional<ScorePage::Heading> ScorePage::HeadingAt(CPoint point) const
 {
-    constexpr double InLayoutUnits = 100;
     const int32_t right = format.width - format.rightMargin;
     // A text that is too wide for one line is broken, and may fill all of its room.
     const auto covers = [&](const CString& text, int style, int32_t bottom, int32_t room, bool centred) {
         const TextData data(text, style);
-        const CTextDataDrawer drawer(data, part.GetScore()->textStyles, InLayoutUnits);
+        const CTextDataDrawer drawer(data, part.GetScore()->textStyles, CTextDataDrawer::InLayoutUnits);
         const int32_t width = std::min(drawer.GetMaxLineWidth(), GetContentWidth());
         const int32_t height = drawer.GetMaxLineWidth() > width ? room : drawer.GetHeight();
         const int32_t left = centred ? (format.width - width) / 2 : right - width;

@@ -53,11 +53,10 @@ struct TextBox
 {
     explicit TextBox(const CTextChunk& text)
     {
-        constexpr double InLayoutUnits = 100;
         constexpr int32_t RoomOfFrame = 700; // layout units on each side
         const CMeasure& measure = *text.GetMeasure();
         const CETextStyleMgr& styles = measure.GetScore().textStyles;
-        const CTextDataDrawer drawer(text.GetTextData(), styles, InLayoutUnits);
+        const CTextDataDrawer drawer(text.GetTextData(), styles, CTextDataDrawer::InLayoutUnits);
         const bool isFramed = (styles.GetStyle(text.GetTextData().styleIndex).frame & tagETextStyle::Framed) != 0;
         const int32_t frame = isFramed ? RoomOfFrame : 0;
         // The height of a line has some room around the letters.

@@ -1,7 +1,9 @@
 #include "Score/Transposition/TransposedSpelling.h"
 
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/PitchSpelling.h"
 #include "Score/Chunks/Signs/GuitarChunkData.h"
+#include "Score/ScoreUnits.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -11,20 +13,15 @@ namespace vx {
 
 namespace {
 
-constexpr int Letters = 7;
-constexpr int Octave = 12;
 constexpr int MostSigns = 7;
-constexpr int NaturalSemitone[Letters] = {0, 2, 4, 5, 7, 9, 11};
 constexpr TransposeInterval Fifth = {4, 7};
 constexpr int LargestAlteration = 2;
 
 int Modulo(int value, int divisor) { return (value % divisor + divisor) % divisor; }
 
-int NaturalPitch(int step) { return Octave * (step / Letters) + NaturalSemitone[step % Letters]; }
-
 TransposeInterval Shifted(TransposeInterval interval, int octaves)
 {
-    return {interval.steps + octaves * Letters, interval.semitones + octaves * Octave};
+    return {interval.steps + octaves * StepsInOctave, interval.semitones + octaves * SemitonesInOctave};
 }
 
 uint8_t AccidentalCode(int alteration)
@@ -39,7 +36,7 @@ uint8_t AccidentalCode(int alteration)
 int NormalizeKey(int key)
 {
     while (std::abs(key) > MostSigns)
-        key += key < 0 ? Octave : -Octave;
+        key += key < 0 ? SemitonesInOctave : -SemitonesInOctave;
     return key;
 }
 
@@ -51,21 +48,21 @@ TransposeInterval IntervalBetweenKeys(int fromKey, int toKey, MoveNotes directio
     const int fifths = NormalizeKey(toKey) - fromKey;
     const int steps = fifths * Fifth.steps;
     const TransposeInterval upward =
-        Shifted({steps, fifths * Fifth.semitones}, (Modulo(steps, Letters) - steps) / Letters);
+        Shifted({steps, fifths * Fifth.semitones}, (Modulo(steps, StepsInOctave) - steps) / StepsInOctave);
     switch (direction) {
     case MoveNotes::Up:
         return Shifted(upward, upward.steps == 0 ? 1 : 0);
     case MoveNotes::Down:
         return Shifted(upward, -1);
     default:
-        return Shifted(upward, upward.steps > Letters / 2 || upward.semitones > Octave / 2 ? -1 : 0);
+        return Shifted(upward, upward.steps > StepsInOctave / 2 || upward.semitones > SemitonesInOctave / 2 ? -1 : 0);
     }
 }
 
 TransposeInterval IntervalOfSemitones(int semitones)
 {
-    constexpr int Steps[Octave + 1] = {0, 0, 1, 2, 2, 3, 3, 4, 5, 5, 6, 6, 7};
-    semitones = std::clamp(semitones, -Octave, Octave);
+    constexpr int Steps[SemitonesInOctave + 1] = {0, 0, 1, 2, 2, 3, 3, 4, 5, 5, 6, 6, 7};
+    semitones = std::clamp(semitones, -SemitonesInOctave, SemitonesInOctave);
     return {semitones < 0 ? -Steps[-semitones] : Steps[semitones], semitones};
 }
 
@@ -74,34 +71,37 @@ int KeyForInstrument(int key, int semitones)
     if (semitones == 0)
         return key;
     // Seven semitones are a fifth, and so a sharp. The same goes the other way round, within an octave.
-    const int sharps = Modulo(key + semitones * Fifth.semitones, Octave);
-    const int flats = sharps - Octave;
+    const int sharps = Modulo(key + semitones * Fifth.semitones, SemitonesInOctave);
+    const int flats = sharps - SemitonesInOctave;
     return sharps < -flats || (sharps == -flats && key >= 0) ? sharps : flats;
 }
 
 TransposeInterval IntervalForInstrument(int semitones, int fromKey, int toKey)
 {
-    int fifths = Modulo(semitones * Fifth.semitones, Octave);
-    while (fifths - (toKey - fromKey) > Octave / 2)
-        fifths -= Octave;
-    while (fifths - (toKey - fromKey) < -Octave / 2)
-        fifths += Octave;
-    return Shifted({fifths * Fifth.steps, fifths * Fifth.semitones}, (semitones - fifths * Fifth.semitones) / Octave);
+    int fifths = Modulo(semitones * Fifth.semitones, SemitonesInOctave);
+    while (fifths - (toKey - fromKey) > SemitonesInOctave / 2)
+        fifths -= SemitonesInOctave;
+    while (fifths - (toKey - fromKey) < -SemitonesInOctave / 2)
+        fifths += SemitonesInOctave;
+    return Shifted({fifths * Fifth.steps, fifths * Fifth.semitones},
+                   (semitones - fifths * Fifth.semitones) / SemitonesInOctave);
 }
 
 uint8_t TransposeRoot(uint8_t root, TransposeInterval interval, int key)
 {
     constexpr uint8_t Sharp = CGuitarChunkData::Sharp;
     constexpr uint8_t Flat = CGuitarChunkData::Flat;
-    constexpr uint8_t WithSharps[Octave] = {1, 1 | Sharp, 2, 2 | Sharp, 3, 4, 4 | Sharp, 5, 5 | Sharp, 6, 6 | Sharp, 7};
-    constexpr uint8_t WithFlats[Octave] = {1, 2 | Flat, 2, 3 | Flat, 3, 4, 5 | Flat, 5, 6 | Flat, 6, 7 | Flat, 7};
+    constexpr uint8_t WithSharps[SemitonesInOctave] = {1,         1 | Sharp, 2,         2 | Sharp, 3,         4,
+                                                       4 | Sharp, 5,         5 | Sharp, 6,         6 | Sharp, 7};
+    constexpr uint8_t WithFlats[SemitonesInOctave] = {1,        2 | Flat, 2,        3 | Flat, 3,        4,
+                                                      5 | Flat, 5,        6 | Flat, 6,        7 | Flat, 7};
     const int letter = root & ~(Sharp | Flat);
-    if (letter < 1 || letter > Letters || (interval.steps == 0 && interval.semitones == 0))
+    if (letter < 1 || letter > StepsInOctave || (interval.steps == 0 && interval.semitones == 0))
         return root;
     constexpr std::pair<int, uint8_t> OnlyInFlatKeys[] = {{11, 1 | Flat}, {4, 4 | Flat}}; // C flat and F flat
     const int alteration = ((root & Sharp) != 0 ? 1 : 0) - ((root & Flat) != 0 ? 1 : 0);
-    const int semitone = Modulo(NaturalSemitone[letter - 1] + alteration + interval.semitones, Octave);
-    const auto movedLetter = static_cast<uint8_t>(Modulo(letter - 1 + interval.steps, Letters) + 1);
+    const int semitone = Modulo(KeyOfDiatonicStep(letter - 1) + alteration + interval.semitones, SemitonesInOctave);
+    const auto movedLetter = static_cast<uint8_t>(Modulo(letter - 1 + interval.steps, StepsInOctave) + 1);
     for (const uint8_t name : {WithSharps[semitone], WithFlats[semitone]}) {
         if ((name & ~(Sharp | Flat)) == movedLetter)
             return name;
@@ -115,10 +115,10 @@ uint8_t TransposeRoot(uint8_t root, TransposeInterval interval, int key)
 
 PitchState::PitchState(int key) : key(key)
 {
-    constexpr int PlaceAmongSharps[Letters] = {1, 3, 5, 0, 2, 4, 6}; // flats come in the opposite order
+    constexpr int PlaceAmongSharps[StepsInOctave] = {1, 3, 5, 0, 2, 4, 6}; // flats come in the opposite order
     for (int step = 0; step < StepCount; ++step) {
-        const int place = PlaceAmongSharps[step % Letters];
-        alterations[step] = place < key ? 1 : Letters - 1 - place < -key ? -1 : 0;
+        const int place = PlaceAmongSharps[step % StepsInOctave];
+        alterations[step] = place < key ? 1 : StepsInOctave - 1 - place < -key ? -1 : 0;
     }
 }
 
@@ -127,25 +127,25 @@ std::optional<PitchState::Spelling> PitchState::TransposePitch(int step, int alt
 {
     if (!IsKnown(step))
         return std::nullopt;
-    const int pitch = NaturalPitch(step) + alteration + interval.semitones;
+    const int pitch = KeyOfDiatonicStep(step) + alteration + interval.semitones;
     step += interval.steps;
-    while (IsKnown(step) && std::abs(pitch - NaturalPitch(step)) > LargestAlteration)
-        step += pitch > NaturalPitch(step) ? 1 : -1;
+    while (IsKnown(step) && std::abs(pitch - KeyOfDiatonicStep(step)) > LargestAlteration)
+        step += pitch > KeyOfDiatonicStep(step) ? 1 : -1;
     if (!IsKnown(step))
         return std::nullopt;
     if (strategy == SpellingStrategy::LinkAccidentals)
         step = FindBetterStep(step, pitch).value_or(step);
-    return Write(step, pitch - NaturalPitch(step));
+    return Write(step, pitch - KeyOfDiatonicStep(step));
 }
 
 /// Double accidentals go, and so do E sharp and its like, and sharps in flat keys and flats in sharp keys.
 std::optional<int> PitchState::FindBetterStep(int step, int pitch) const
 {
-    const int needed = pitch - NaturalPitch(step);
+    const int needed = pitch - KeyOfDiatonicStep(step);
     const int neighbour = step + (needed > 0 ? 1 : -1);
     if (needed == 0 || needed == alterations[step] || !IsKnown(neighbour))
         return std::nullopt;
-    const int there = pitch - NaturalPitch(neighbour);
+    const int there = pitch - KeyOfDiatonicStep(neighbour);
     if (std::abs(needed) == 1 && there != 0 && needed * key >= 0)
         return std::nullopt;
     return there == alterations[neighbour] || there * key >= 0 ? std::optional(neighbour) : std::nullopt;

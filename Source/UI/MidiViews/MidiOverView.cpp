@@ -5,6 +5,7 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
+#include "Score/ScoreUnits.h"
 #include "UI/Dialogs/Midi/MidiTrackDialog.h"
 #include "UI/MidiViews/MidiViewCommands.h"
 
@@ -49,8 +50,8 @@ void CMidiOverView::RebuildLayout()
         keyScales.clear();
         for (int row = 0; row < GetRowCount(); ++row) {
             const CMidiTrack::NoteRange range = GetPart()->GetTrack(row)->GetNoteRange();
-            const int lowest = range.lowest / 12 * 12 - KeysBesideOctaves;
-            const int highest = range.highest / 12 * 12 + 12 + KeysBesideOctaves;
+            const int lowest = range.lowest / SemitonesInOctave * SemitonesInOctave - KeysBesideOctaves;
+            const int highest = (range.highest / SemitonesInOctave + 1) * SemitonesInOctave + KeysBesideOctaves;
             keyScales.push_back({lowest, double(RowUnits) / (highest - lowest)});
         }
     }

@@ -3,6 +3,7 @@
 #include "MIDI/MidiInstrument.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/NoteNames.h"
+#include "Score/ScoreUnits.h"
 
 namespace vx {
 
@@ -122,7 +123,7 @@ void CMidiPianoRoll::DrawRowHeader(CDC& dc, int top, int bottom, int row)
     // The name stands beside the black keys, where C reaches half way up C sharp.
     const int fontHeight =
         std::min(GetHeaderFontHeight(RowUnits * 3 / 2, MostKeyNamePoints), (width - GetBlackKeyWidth()) / 2);
-    if (key % 12 == 0)
+    if (key % SemitonesInOctave == 0)
         DrawLabel(dc, MidiNoteName(key), {3, top - (bottom - top) / 2, width - 4, bottom}, fontHeight, Qt::AlignRight);
 }
 

@@ -1,9 +1,8 @@
 #pragma once
 
-namespace vx {
+#include "Score/ScoreUnits.h"
 
-constexpr int StepsInOctave = 7;
-constexpr int SemitonesInOctave = 12;
+namespace vx {
 
 /// Returns the MIDI key of a diatonic step without accidental. Steps count from the C of key 0: middle C is 35.
 int KeyOfDiatonicStep(int diatonicStep);

@@ -36,7 +36,7 @@ struct NearestNote
 class CVerticalEventChunk : public CMeasureChunk
 {
 public:
-    static constexpr int VoiceCount = 4;
+    static constexpr int VoiceCount = VoicesOfStaff;
     static constexpr int MostVerses = 254;
     /// Layout orders from here on say how voices stand side by side. Lower ones are only found in older files.
     static constexpr uint8_t FirstChosenOrder = 8;

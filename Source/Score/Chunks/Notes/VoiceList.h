@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Score/ScoreUnits.h"
+
 #include <array>
 #include <cstddef>
 #include <stdexcept>
@@ -27,7 +29,7 @@ public:
     operator std::vector<Chunk*>() const { return {begin(), end()}; }
 
 private:
-    static constexpr size_t VoiceCount = 4;
+    static constexpr size_t VoiceCount = VoicesOfStaff;
 
     std::array<Chunk*, VoiceCount> chunks = {};
     size_t count = 0;

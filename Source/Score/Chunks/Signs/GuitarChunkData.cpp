@@ -3,6 +3,7 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Signs/HarmonyDescription.h"
+#include "Score/ScoreUnits.h"
 
 #include <algorithm>
 #include <climits>
@@ -222,7 +223,6 @@ void CGuitarChunkData::NormalizeBarres()
 
 void CGuitarChunkData::MoveFingers(int semitones)
 {
-    constexpr int Octave = 12;
     constexpr int MostRows = 15;
     const int firstBefore = std::max(GetFirstFret(), 1);
     const auto fretOf = [&](int row) { return (row == 0 ? 0 : firstBefore + row - 1) + semitones; };
@@ -236,7 +236,7 @@ void CGuitarChunkData::MoveFingers(int semitones)
     }
     if (lowest > highest)
         return;
-    const int octaves = (lowest - (lowest % Octave + Octave) % Octave);
+    const int octaves = (lowest - (lowest % SemitonesInOctave + SemitonesInOctave) % SemitonesInOctave);
     const int first = highest - octaves < GetRowCount() ? 1 : std::max(lowest - octaves, 1);
     const auto newRow = [&](int row) { return std::max(fretOf(row) - octaves - first + 1, 0); };
 

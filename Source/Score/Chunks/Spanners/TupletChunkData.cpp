@@ -90,10 +90,14 @@ bool CTupletChunkData::SetRatio(int actual, int normal, const CString& newText)
 
 void CTupletChunkData::SetTupletFromCount(int count)
 {
-    constexpr int FirstCount = 2;
-    constexpr int NormalCounts[] = {3, 2, 3, 4, 4, 4, 12, 12, 12};
-    if (count >= FirstCount && count < FirstCount + static_cast<int>(std::size(NormalCounts)))
-        SetRatio(count, NormalCounts[count - FirstCount], std::to_string(count).c_str());
+    constexpr int MostNotes = 10, NotesOfLongBar = 12; // More than seven share a bar of 12/8.
+    const auto& ratios = StandardTupletRatios();
+    const auto usual =
+        std::find_if(ratios.begin(), ratios.end(), [&](const StandardTuplet& each) { return each.actual == count; });
+    if (usual != ratios.end())
+        SetRatio(count, usual->normal, std::to_string(count).c_str());
+    else if (count > ratios.back().actual && count <= MostNotes)
+        SetRatio(count, NotesOfLongBar, std::to_string(count).c_str());
 }
 
 uint32_t CTupletChunkData::GetCommandId() const

@@ -8,6 +8,7 @@
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
+#include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
@@ -35,11 +36,7 @@ void EnableWhileChecked(QWidget* options, QCheckBox* box, bool isChecked)
     QObject::connect(box, &QCheckBox::toggled, options, &QWidget::setEnabled);
 }
 
-bool IsWrittenInOtherKey(CStaff& staff)
-{
-    constexpr int Octave = 12;
-    return staff.GetVoiceInstrument(0).GetTranspose() % Octave != 0;
-}
+bool IsWrittenInOtherKey(CStaff& staff) { return staff.GetVoiceInstrument(0).GetTranspose() % SemitonesInOctave != 0; }
 
 int KeyOf(const CMeasure& measure)
 {

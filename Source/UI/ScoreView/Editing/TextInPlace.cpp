@@ -17,8 +17,6 @@ namespace vx {
 
 namespace {
 
-constexpr double InLayoutUnits = 100;
-
 enum class Side
 {
     Anywhere,
@@ -49,8 +47,9 @@ void ChangeTextInPlace(CEditTransaction& transaction, CTextChunk& chunk, const T
 {
     if (const Side side = SideOf(chunk, context); side != Side::Anywhere) {
         const CETextStyleMgr& styles = chunk.GetPart()->GetScore()->textStyles;
-        const int32_t growth = CTextDataDrawer(text, styles, InLayoutUnits).GetMaxLineWidth() -
-                               CTextDataDrawer(chunk.GetTextData(), styles, InLayoutUnits).GetMaxLineWidth();
+        const int32_t growth =
+            CTextDataDrawer(text, styles, CTextDataDrawer::InLayoutUnits).GetMaxLineWidth() -
+            CTextDataDrawer(chunk.GetTextData(), styles, CTextDataDrawer::InLayoutUnits).GetMaxLineWidth();
         const int32_t x = chunk.GetLinearX() - (side == Side::Middle ? growth / 2 : growth);
         chunk.SetPositionWithUndo(transaction, chunk.GetMeasure()->PositionOfX(x));
     }
