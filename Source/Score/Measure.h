@@ -29,14 +29,12 @@ class CScore;
 class CStaff;
 class CSystem;
 class CSystemManager;
-class CTabulatureNoteChunk;
 class CTimeSignatureChunk;
 class CVerticalEventChunk;
 class HitItemList;
 class PasteContext;
 class ScoreDrawContext;
 class ScoreUpdates;
-struct ArcEnd;
 struct SystemColumn;
 
 /// One staff within one bar. Its bar owns it; it owns its elements, in the order of their positions.
@@ -306,42 +304,7 @@ public:
     /// Makes the clef at its start one of this CClefChunk::Kind, by changing its own or by writing one.
     CClefChunk& SetStartClefWithUndo(CEditTransaction& transaction, int32_t kind);
 
-    // Building it from played music: Edits/MeasureBuilding.cpp
-
-    // The fraction is of the measure's length. The length counts 512ths of a whole note: its highest bit is the written
-    // value, and the bits that follow without a gap are dots. A note joins a chord of the same value. These return null
-    // when the voice has something else there. Insert in the order of time, or within a ScoreUpdates::Pause.
-    CNoteChunk* InsertNoteAt(CEditTransaction& transaction, int key, double fraction, int32_t length, int voice);
-    /// Also returns null when no string is left that can play the key.
-    CTabulatureNoteChunk* InsertTabNoteAt(CEditTransaction& transaction, int key, double fraction, int32_t length,
-                                          int voice);
-    CRestChunk* InsertRestAt(CEditTransaction& transaction, double fraction, int32_t length, int voice);
-    /// Moves its events to the positions that their times have in the other measure.
-    void AlignEventsTo(CEditTransaction& transaction, const CMeasure& other);
-
-    // Beams by the metre: Edits/MeasureBeaming.cpp. These read the times of the events.
-
-    void AutoBeam(CEditTransaction& transaction); ///< Keeps all beams, and joins the stems that have none.
-    void AutoBeamVoice(CEditTransaction& transaction, const std::vector<CDurationChunk*>& stems);
-    /// Also replaces the beams that do not follow the metre. Those of grace notes and those over a barline stay.
-    void Rebeam(CEditTransaction& transaction);
-    /// Beams its stems over the same stretches of time as those of the other measure.
-    void CopyBeamingFrom(CEditTransaction& transaction, const CMeasure& other);
-
-    // Edits of many elements: Edits/MeasureStructureEdits.cpp
-
-    /// What stands right of x, which counts from the left edge of the bar, goes to the other measure. Both parts are
-    /// stretched over their whole measures.
-    void SplitAt(CEditTransaction& transaction, int32_t x, CMeasure& right);
-    /// Takes all elements of the other measure. Unless they keep their positions, each of the two gets its bar's share
-    /// of the width.
-    void JoinWith(CEditTransaction& transaction, CMeasure& other, bool keepPositions);
-    /// Exchanges elements, own keys and settings. Call CStaff::RecreateSpanners when all measures are where they
-    /// belong.
-    void SwapWithUndo(CEditTransaction& transaction, CMeasure& other);
-    /// A clef at its start and its own key signature go to the other measure, unless that has its own.
-    void HandOverSignatures(CEditTransaction& transaction, CMeasure& other);
-    void MoveTextsTo(CEditTransaction& transaction, CMeasure& other); ///< with its tempo marks and words
+    // Edits that delete many elements: Edits/MeasureStructureEdits.cpp
 
     void DeleteChunksIf(CEditTransaction& transaction, const std::function<bool(const CMeasureChunk&)>& goes);
     void DeleteChunksByTag(CEditTransaction& transaction, RecordTag wanted);
@@ -357,13 +320,6 @@ public:
     void DeleteEmptyVerticalEvents(CEditTransaction& transaction);
     void CleanUp(CEditTransaction& transaction); ///< Deletes stems without notes, and then events without voices.
 
-    void CombineSelectedEvents(CEditTransaction& transaction); ///< Selected neighbours become voices of one event.
-    void SplitSelectedEvents(CEditTransaction& transaction);   ///< Takes back what has joined their voices.
-    /// Brings the markers before its first event, or behind its last one, to the nearest note inside their spanner. A
-    /// spanner without notes goes.
-    void FixLeadingMarkers(CEditTransaction& transaction);
-    void FixTrailingMarkers(CEditTransaction& transaction);
-
     /// Makes its elements anew in a measure of another score, so far to the right; what then lies beyond the end goes
     /// into the bars that follow. Spanners come afterwards, with CStaff::PasteSpannersInto. See Edits/MeasurePaste.cpp.
     void PasteInto(CEditTransaction& transaction, CMeasure& target, int32_t offset, PasteContext& context);
@@ -371,15 +327,6 @@ public:
     void PasteMusicInto(CEditTransaction& transaction, CMeasure& target, PasteContext& context) const;
     /// Marks these voices for a copy, with their spanners and with all elements that belong to no voice.
     void MarkVoices(const std::vector<int>& voices, bool clearOthers);
-
-    // After recognition, without undo: Finishing/MeasureFinishing.cpp
-    /// Events that stand as close on the page as the user's setting says become the voices of one.
-    void MergeCloseEvents(CEditTransaction& transaction);
-    void MergeCloseEventsWithin(int pixels, CEditTransaction& transaction);
-    /// The note of this measure or of a neighbour at which a recognised arc ends; null when there is none. When one
-    /// other arc ends at the same note, the two are spread over the notes of its chord.
-    CNoteChunk* FindNoteForArcEnd(const ArcEnd& end, const std::vector<ArcEnd>& otherArcs) const;
-    void FitTablatureDurations(); ///< Gives the first voice the values that the distances of its events suggest.
 
     // CScoreObject
     void SetMarked(bool on) override;

@@ -176,7 +176,7 @@ public:
     void FillLeadingHiddenMeasures(CEditTransaction& transaction); ///< the sizes
     /// Shows an ossia staff where it has an ossia, and empties and hides it elsewhere. False when it has none at all.
     bool CleanUpOssia(CEditTransaction& transaction);
-    void FixEdgeSpanners(CEditTransaction& transaction); ///< See CMeasure::FixLeadingMarkers.
+    void FixEdgeSpanners(CEditTransaction& transaction); ///< See Edits/MeasureStructureEdits.h.
 
     // Pasting: Edits/PartPaste.cpp
 

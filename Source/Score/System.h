@@ -152,7 +152,7 @@ public:
 
     /// Cuts it at x, from its left edge as it is drawn, and returns the new bar behind it. Null when x is not inside.
     CSystem* SplitWithUndo(CEditTransaction& transaction, int32_t x);
-    /// Takes the elements of another bar, which the caller deletes; see CMeasure::JoinWith.
+    /// Takes the elements of another bar, which the caller deletes; see Edits/MeasureStructureEdits.h.
     void JoinWithUndo(CEditTransaction& transaction, CSystem& other, bool keepPositions);
     /// Its own time signature, keys and first clefs go to the other bar, unless that has its own.
     void HandOverSignatures(CEditTransaction& transaction, CSystem& other);

@@ -10,6 +10,8 @@
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/MeasureBeaming.h"
+#include "Score/Notes/AllMarks.h"
 #include "Score/ProgramSettings.h"
 
 #include <QThread>
@@ -48,7 +50,7 @@ protected:
         for (int& key : keys)
             key = 60 + Below(3) * 4;
         Write(staff, bar, duration::Half + shorter, keys);
-        Measure(staff, bar).AutoBeam(edit);
+        AutoBeam(edit, Measure(staff, bar));
     }
 
     std::vector<CStemChunk*> CollectStems(int staff)

@@ -10,6 +10,7 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Edits/MeasureBeaming.h"
 #include "Score/ShortScore.h"
 #include "Score/WithFonts.h"
 
@@ -103,7 +104,7 @@ protected:
         Compose("4:60 8:62 8:64 8.:65 16:67 4:69~ | 4:69 8:71 8:72 2:74 | 8:72 8:71 2.:69");
         const EditLevel level(edit, undo::Properties);
         for (int bar = 0; bar < 3; ++bar) {
-            Measure(0, bar).AutoBeam(edit);
+            AutoBeam(edit, Measure(0, bar));
             for (size_t index = 0; index < 3; ++index)
                 Event(bar, index)
                     .SetLyricWithUndo(edit, 0,

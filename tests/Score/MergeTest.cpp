@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Edits/MeasureBeaming.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Notes/ChordFixture.h"
 #include "Score/PlayOrder.h"
@@ -115,7 +116,7 @@ TEST_F(MergeTest, ThePastedVoiceTurnsItsStemsAwayAlsoUnderBeams)
         for (const int bar : {1, 3}) {
             for (const CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
                 event->CollectStems().front()->TurnToUsualSide(edit);
-            Measure(0, bar).AutoBeam(edit);
+            AutoBeam(edit, Measure(0, bar));
         }
         CopyBars(1, 1, {0});
         clipboard.PasteMeasures(Measure(0, 3), edit, false);

@@ -5,7 +5,9 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/MeasureBeaming.h"
 #include "Score/Finishing/FinishingSteps.h"
+#include "Score/Finishing/MeasureFinishing.h"
 #include "Score/Finishing/RhythmSearch.h"
 #include "Score/Notes/ChordFixture.h"
 #include "Score/ShortScore.h"
@@ -68,7 +70,7 @@ TEST_F(MisreadMeasure, GetsTheRhythmThatItsMetreAndTheOtherStaffDemand)
          [&] { ChunkAt(2).SetDurationCodeWithUndo(edit, duration::Quarter); }},
         {"a line of a beam was invented", "8:72 8:74 8:76 8:77 8:76 8:74 8:72 8:71",
          [&] {
-             Measure(0, 1).AutoBeam(edit);
+             AutoBeam(edit, Measure(0, 1));
              for (size_t i = 0; i < 8; ++i)
                  ChunkAt(i).SetDurationCodeWithUndo(edit, duration::Sixteenth);
          }},
@@ -180,7 +182,7 @@ TEST_F(MisreadMeasure, IsDoubtfulWhereAVoiceEntersWithoutRestUnlessOthersExplain
         Write(0, "1:72 | " + upper + " | 1:72");
         {
             const EditLevel level(edit, undo::Properties);
-            Measure(0, 1).AutoBeam(edit);
+            AutoBeam(edit, Measure(0, 1));
             EventAt(0).GetVoiceChunk(voiceOfRest)->DeleteWithUndo(edit);
             Measure(0, 1).DeleteEmptyVerticalEvents(edit);
         }
@@ -934,7 +936,7 @@ TEST_F(MisreadMeasure, VoicesThatMeetBeginTogetherThoughTheirHeadsStandSideBySid
             for (size_t i = 0; i < heads->size(); ++i)
                 stem.GetNote(i)->SetRecogRect({CRect(CPoint((*heads)[i].x, 0), CSize(28, 24)), 0});
         }
-        Measure(0, 0).MergeCloseEvents(edit);
+        MergeCloseEvents(edit, Measure(0, 0));
         EXPECT_EQ(Measure(0, 0).CountVerticalEvents(), each.moments) << each.name;
         for (CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents())
             event->DeleteWithUndo(edit);
@@ -958,7 +960,7 @@ TEST_F(MisreadMeasure, NotesOfTwoBeamsFollowEachOtherHoweverCloseTheyStand)
         for (const size_t index : {first, first + 1})
             beam.AddStem(*events[index]->GetVoiceChunk(0));
     }
-    Measure(0, 0).MergeCloseEvents(edit);
+    MergeCloseEvents(edit, Measure(0, 0));
     EXPECT_EQ(Measure(0, 0).CountVerticalEvents(), 4);
 }
 

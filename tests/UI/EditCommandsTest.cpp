@@ -6,6 +6,7 @@
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Edits/MeasureBuilding.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
@@ -322,7 +323,7 @@ TEST_F(EditCommandsTest, CopiedNotesArePastedByAClick)
 TEST_F(EditCommandsTest, CutDeletesNothingThatItCouldNotCopy)
 {
     CMeasure& other = *Score().InsertPartWithUndo(Edit(), 1)->GetSystemManager().GetSystem(0)->GetMeasure(0);
-    other.InsertNoteAt(Edit(), 60, 0, 128, 0)->GetStem()->Select();
+    InsertNoteAt(Edit(), other, 60, 0, 128, 0)->GetStem()->Select();
     Stem(0, 1, 0).Select();
     Run(Cut);
     EXPECT_EQ(Measure(0, 1).CountVerticalEvents(), 4);

@@ -19,6 +19,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/NoteSymbols.h"
+#include "Score/Edits/MeasureBeaming.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/RestPlacement.h"
 #include "Score/Layout/StaffSign.h"
@@ -454,7 +455,7 @@ TEST_F(InsertToolTest, ANoteThatIsWrittenAgainReturnsToItsBeam)
             SCOPED_TRACE(row.music + std::string(", note ") + std::to_string(index));
             const size_t steps = History().UndoCount();
             WriteShortScore(Edit(), Bars(), 1, std::string("1:r | 1:r | 1:r | ") + row.music);
-            Measure(1, 3).AutoBeam(Edit());
+            AutoBeam(Edit(), Measure(1, 3));
             ShowScore();
             const auto stem = [&] { return static_cast<CStemChunk*>(Event(1, 3, index).GetVoiceChunk(row.voice)); };
             const QPoint place = PointOf(*stem()->GetNote(0));
@@ -512,7 +513,7 @@ TEST_F(InsertToolTest, ANoteOfSeveralVoicesIsWrittenAgainAsItWas)
         WriteShortScore(Edit(), Bars(), 1, text);
         if (row.bar != 3) // Upbeats and last bars are as long as their notes.
             Bars().GetSystem(row.bar)->SetParamWithUndo(Edit(), CSystem::FollowMetre, 0);
-        Measure(1, row.bar).AutoBeam(Edit());
+        AutoBeam(Edit(), Measure(1, row.bar));
         for (CStemChunk* stem : stemsOf(row.bar)) {
             if (hasVoices && stem->IsStemDown() != (stem->GetVoice() == 1))
                 stem->FlipStem(Edit());
@@ -1494,7 +1495,7 @@ TEST_F(InsertToolTest, ATempoOverAHighOneBelongsToTheSameStaff)
 TEST_F(InsertToolTest, ADynamicUnderAStaffStaysThereAboveABeam)
 {
     WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 8:50 8:50 2.:50");
-    Measure(1, 3).AutoBeam(Edit());
+    AutoBeam(Edit(), Measure(1, 3));
     ShowScore();
     ASSERT_TRUE(Stem(1, 3, 0).HasBeam());
     const QPoint lowestLine = PointOf({0, 3, 0.2, 0});

@@ -23,6 +23,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PageSymbols.h"
 #include "Score/Edits/LongRest.h"
+#include "Score/Edits/MeasureBeaming.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/FirstLayout.h"
@@ -747,7 +748,7 @@ void MusicXMLImporter::Finish()
         for (const auto& bar : manager.GetSystems()) {
             for (const auto& measure : bar->GetMeasures()) {
                 if (!tellsBeams && !promisesBeams)
-                    measure->AutoBeam(*transaction);
+                    AutoBeam(*transaction, *measure);
             }
         }
     }

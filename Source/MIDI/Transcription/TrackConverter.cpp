@@ -17,6 +17,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Edits/MeasureBeaming.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Measure.h"
@@ -266,7 +267,7 @@ private:
         // The times hang on the voices, so no later edit of the measure may sort them anew.
         for (CDurationChunk* chunk = nullptr; voices.size() > 1 && (chunk = measure.GetNextReadingChunk(chunk));)
             chunk->SetPermanentVoice(chunk->GetVoice());
-        measure.AutoBeam(transaction);
+        AutoBeam(transaction, measure);
         if (voices.size() == 1 && !isDrum)
             TurnBeams(transaction, measure);
     }

@@ -19,6 +19,7 @@
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Finishing/FinishingSteps.h"
+#include "Score/Finishing/MeasureFinishing.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
@@ -70,9 +71,9 @@ CNoteChunk* FindTieNote(const CMeasure& measure, const RecogArc& arc, bool isSta
     for (const RecogArc* rival : rivals)
         if (rival != &arc)
             rivalEnds.push_back(EndOf(*rival, isStart, space));
-    CNoteChunk* note = measure.FindNoteForArcEnd(EndOf(arc, isStart, space), rivalEnds);
+    CNoteChunk* note = FindNoteForArcEnd(measure, EndOf(arc, isStart, space), rivalEnds);
     if (note == nullptr) // it ends level with its note
-        note = measure.FindNoteForArcEnd(EndOf(arc, isStart, 0), {});
+        note = FindNoteForArcEnd(measure, EndOf(arc, isStart, 0), {});
     return IsFreeForTie(note, isStart) ? note : nullptr;
 }
 

@@ -11,6 +11,7 @@
 #include "Score/Edits/HeldChords.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/LongRest.h"
+#include "Score/Edits/MeasureStructureEdits.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/RepeatedSignatures.h"
 #include "Score/Edits/VisitingNotes.h"
@@ -53,7 +54,7 @@ void SwapStaffMeasures(CEditTransaction& transaction, CStaff& staffA, const CSys
                        const CSystem& barB)
 {
     const auto swap = [&](const CStaff& a, const CStaff& b) {
-        a.GetMeasure(barA.GetIndex())->SwapWithUndo(transaction, *b.GetMeasure(barB.GetIndex()));
+        SwapWithUndo(transaction, *a.GetMeasure(barA.GetIndex()), *b.GetMeasure(barB.GetIndex()));
     };
     swap(staffA, staffB);
     for (const CStaff::Kind kind : {CStaff::OssiaAbove, CStaff::OssiaBelow}) {
@@ -319,7 +320,7 @@ CSystem* CSystem::SplitWithUndo(CEditTransaction& transaction, int32_t x)
         const CSystemManager::UpdatePause pause(*manager);
         CopyLayoutTo(transaction, right, true, false);
         for (const auto& measure : measures)
-            measure->SplitAt(transaction, x, *right.GetMeasure(measure->GetStaffIndex()));
+            SplitAt(transaction, *measure, x, *right.GetMeasure(measure->GetStaffIndex()));
         ResizeWithUndo(transaction, x);
         right.ResizeWithUndo(transaction, drawnWidth - x);
 
@@ -342,7 +343,7 @@ void CSystem::JoinWithUndo(CEditTransaction& transaction, CSystem& other, bool k
     const CSystemManager::UpdatePause pause(*manager);
     bool hasNotes = false;
     for (const auto& measure : measures) {
-        measure->JoinWith(transaction, *other.GetMeasure(measure->GetStaffIndex()), keepPositions);
+        JoinWith(transaction, *measure, *other.GetMeasure(measure->GetStaffIndex()), keepPositions);
         hasNotes |= measure->CountVerticalEvents() > 0;
     }
     const int32_t restCount = hasNotes ? 0 : std::max(multiRestCount, other.multiRestCount);
@@ -404,7 +405,7 @@ void CSystem::HandOverSignatures(CEditTransaction& transaction, CSystem& other)
                              own->ShowsAtSystemEnd());
     }
     for (const auto& measure : measures)
-        measure->HandOverSignatures(transaction, *other.GetMeasure(measure->GetStaffIndex()));
+        vx::HandOverSignatures(transaction, *measure, *other.GetMeasure(measure->GetStaffIndex()));
 }
 
 void CSystem::StopAnnouncing(CEditTransaction& transaction)

@@ -12,9 +12,9 @@ class CMeasure;
 /// Stems under one beam, and single ones with flags, by their ids.
 using StemGroups = std::vector<std::vector<int32_t>>;
 
-/// Returns the groups that do not follow the metre. See Edits/MeasureBeaming.cpp.
+/// Returns the groups that do not follow the metre. See Edits/MeasureBeaming.h.
 StemGroups FindGroupsByHand(const CMeasure& measure);
-/// Like CMeasure::Rebeam, but leaves these groups alone, also when some of their stems are gone, unless others have
+/// Like Rebeam, but leaves these groups alone, also when some of their stems are gone, unless others have
 /// joined them.
 void RebeamAround(CEditTransaction& transaction, CMeasure& measure, const StemGroups& kept);
 

@@ -1,4 +1,4 @@
-// Beams that follow from the metre, or from another measure.
+#include "Score/Edits/MeasureBeaming.h"
 
 #include "Score/BeamGroups.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
@@ -119,15 +119,15 @@ bool IsLeftOf(const std::vector<int32_t>& before, const std::vector<int32_t>& gr
 
 } // namespace
 
-void CMeasure::AutoBeam(CEditTransaction& transaction)
+void AutoBeam(CEditTransaction& transaction, CMeasure& measure)
 {
     for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice)
-        AutoBeamVoice(transaction, CollectStems(*this, voice));
+        AutoBeamVoice(transaction, measure, CollectStems(measure, voice));
 }
 
-void CMeasure::AutoBeamVoice(CEditTransaction& transaction, const Stems& stems)
+void AutoBeamVoice(CEditTransaction& transaction, CMeasure& measure, const Stems& stems)
 {
-    BeamRuns(transaction, *staff, stems, GetGrid(*this));
+    BeamRuns(transaction, measure.GetStaff(), stems, GetGrid(measure));
 }
 
 StemGroups FindGroupsByHand(const CMeasure& measure)
@@ -227,12 +227,12 @@ void JoinBeamOfBeat(CEditTransaction& transaction, CDurationChunk& stem, bool ma
     }
 }
 
-void CMeasure::Rebeam(CEditTransaction& transaction) { RebeamAround(transaction, *this, {}); }
+void Rebeam(CEditTransaction& transaction, CMeasure& measure) { RebeamAround(transaction, measure, {}); }
 
-void CMeasure::CopyBeamingFrom(CEditTransaction& transaction, const CMeasure& other)
+void CopyBeamingFrom(CEditTransaction& transaction, CMeasure& measure, const CMeasure& other)
 {
     for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
-        const Stems own = CollectStems(*this, voice);
+        const Stems own = CollectStems(measure, voice);
         for (const CDurationChunk* model : CollectStems(other, voice)) {
             if (!model->IsBeamStart())
                 continue;
@@ -242,7 +242,7 @@ void CMeasure::CopyBeamingFrom(CEditTransaction& transaction, const CMeasure& ot
             std::copy_if(own.begin(), own.end(), std::back_inserter(covered), [&](const CDurationChunk* stem) {
                 return stem->GetStartTime() >= model->GetStartTime() && stem->GetStartTime() <= end;
             });
-            BeamRuns(transaction, *staff, covered, OneGroup);
+            BeamRuns(transaction, measure.GetStaff(), covered, OneGroup);
         }
     }
 }

@@ -1,4 +1,4 @@
-// Notes and rests that are put into a measure by their times, as when played music is written down.
+#include "Score/Edits/MeasureBuilding.h"
 
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
@@ -68,12 +68,13 @@ Stem* FindOrInsertChord(CEditTransaction& transaction, CVerticalEventChunk& even
 
 } // namespace
 
-CNoteChunk* CMeasure::InsertNoteAt(CEditTransaction& transaction, int key, double fraction, int32_t length, int voice)
+CNoteChunk* InsertNoteAt(CEditTransaction& transaction, CMeasure& measure, int key, double fraction, int32_t length,
+                         int voice)
 {
-    CVerticalEventChunk& event = GetOrInsertEvent(transaction, *this, fraction, true);
+    CVerticalEventChunk& event = GetOrInsertEvent(transaction, measure, fraction, true);
     CStemChunk* stem = FindOrInsertChord(transaction, event, voice, DecodeLength(length), &GetOrInsertStem);
     if (stem == nullptr) {
-        DeleteEmptyVerticalEvents(transaction);
+        measure.DeleteEmptyVerticalEvents(transaction);
         return nullptr;
     }
     CNoteChunk& note = InsertNote(transaction, *stem, NotePositionAt(0));
@@ -81,10 +82,10 @@ CNoteChunk* CMeasure::InsertNoteAt(CEditTransaction& transaction, int key, doubl
     return &note;
 }
 
-CTabulatureNoteChunk* CMeasure::InsertTabNoteAt(CEditTransaction& transaction, int key, double fraction, int32_t length,
-                                                int voice)
+CTabulatureNoteChunk* InsertTabNoteAt(CEditTransaction& transaction, CMeasure& measure, int key, double fraction,
+                                      int32_t length, int voice)
 {
-    CVerticalEventChunk& event = GetOrInsertEvent(transaction, *this, fraction, true);
+    CVerticalEventChunk& event = GetOrInsertEvent(transaction, measure, fraction, true);
     CTabulatureStemChunk* stem =
         FindOrInsertChord(transaction, event, voice, DecodeLength(length), &GetOrInsertTabStem);
     CTabulatureNoteChunk* note = stem == nullptr ? nullptr : InsertTabNoteForKey(transaction, *stem, key);
@@ -95,26 +96,26 @@ CTabulatureNoteChunk* CMeasure::InsertTabNoteAt(CEditTransaction& transaction, i
         note = dynamic_cast<CTabulatureNoteChunk*>(left == nullptr ? nullptr : left->FindChild(noteId));
     }
     if (note == nullptr)
-        CleanUp(transaction);
+        measure.CleanUp(transaction);
     return note;
 }
 
-CRestChunk* CMeasure::InsertRestAt(CEditTransaction& transaction, double fraction, int32_t length, int voice)
+CRestChunk* InsertRestAt(CEditTransaction& transaction, CMeasure& measure, double fraction, int32_t length, int voice)
 {
     const WrittenValue value = DecodeLength(length);
     CRestChunk* rest =
-        InsertRest(transaction, GetOrInsertEvent(transaction, *this, fraction, false), voice, value.code);
+        InsertRest(transaction, GetOrInsertEvent(transaction, measure, fraction, false), voice, value.code);
     if (rest == nullptr)
-        DeleteEmptyVerticalEvents(transaction);
+        measure.DeleteEmptyVerticalEvents(transaction);
     else if (value.dots > 0)
         rest->ChangeDots(transaction, value.dots, false);
     return rest;
 }
 
-void CMeasure::AlignEventsTo(CEditTransaction& transaction, const CMeasure& other)
+void AlignEventsTo(CEditTransaction& transaction, CMeasure& measure, const CMeasure& other)
 {
     std::vector<std::pair<CVerticalEventChunk*, int32_t>> moves;
-    for (CVerticalEventChunk* event : CollectVerticalEvents())
+    for (CVerticalEventChunk* event : measure.CollectVerticalEvents())
         moves.emplace_back(event, other.TimeToPosition(event->GetTime()));
 
     // No event may overtake another on the way: that would change their order, and so their times.

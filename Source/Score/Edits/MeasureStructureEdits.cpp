@@ -1,4 +1,4 @@
-// Undoable edits that move or delete many elements of a measure.
+#include "Score/Edits/MeasureStructureEdits.h"
 
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
@@ -205,99 +205,103 @@ bool CanComeApart(const CVerticalEventChunk& event)
 
 // Splitting, joining and exchanging
 
-void CMeasure::SplitAt(CEditTransaction& transaction, int32_t x, CMeasure& right)
+void SplitAt(CEditTransaction& transaction, CMeasure& measure, int32_t x, CMeasure& right)
 {
-    const ScoreUpdates::Pause pause(FindScore());
-    const int32_t cut = std::clamp(PositionOfX(x), 1, MeasureWidth - 1);
+    const ScoreUpdates::Pause pause(measure.FindScore());
+    const int32_t cut = std::clamp(measure.PositionOfX(x), 1, MeasureWidth - 1);
     MoveAndScale(transaction,
-                 CollectChunks(*this, [&](const CMeasureChunk& chunk) { return StandsBehind(chunk, cut); }), right,
+                 CollectChunks(measure, [&](const CMeasureChunk& chunk) { return StandsBehind(chunk, cut); }), right,
                  {cut, MeasureWidth}, WholeMeasure);
-    MoveAndScale(transaction, CollectChunks(*this), *this, {0, cut}, WholeMeasure);
+    MoveAndScale(transaction, CollectChunks(measure), measure, {0, cut}, WholeMeasure);
 
-    if (recogRect.IsRecognized()) {
-        RecogRect leftPlace = recogRect;
-        RecogRect rightPlace = recogRect;
+    if (measure.GetRecogRect().IsRecognized()) {
+        RecogRect leftPlace = measure.GetRecogRect();
+        RecogRect rightPlace = measure.GetRecogRect();
         leftPlace.rect.right = rightPlace.rect.left =
-            recogRect.rect.left +
-            static_cast<int32_t>(int64_t{x} * recogRect.rect.Width() / std::max(GetSystemWidth(), 1));
-        transaction.Run<COpMeasureRecogRect>(*this, leftPlace);
+            measure.GetRecogRect().rect.left + static_cast<int32_t>(int64_t{x} * measure.GetRecogRect().rect.Width() /
+                                                                    std::max(measure.GetSystemWidth(), 1));
+        transaction.Run<COpMeasureRecogRect>(measure, leftPlace);
         transaction.Run<COpMeasureRecogRect>(right, rightPlace);
     }
 }
 
-void CMeasure::JoinWith(CEditTransaction& transaction, CMeasure& other, bool keepPositions)
+void JoinWith(CEditTransaction& transaction, CMeasure& measure, CMeasure& other, bool keepPositions)
 {
-    const ScoreUpdates::Pause pause(FindScore());
-    const int64_t width = GetSystemNominalWidth();
+    const ScoreUpdates::Pause pause(measure.FindScore());
+    const int64_t width = measure.GetSystemNominalWidth();
     const auto seam = static_cast<int32_t>(width * MeasureWidth / (width + other.GetSystemNominalWidth()));
-    if (keepPositions && CountVerticalEvents() == 0) {
+    if (keepPositions && measure.CountVerticalEvents() == 0) {
         // A text or tempo mark above mere signatures keeps its place on the paper: there is so little room behind them
         // that its position would lie beyond the page in a bar of usual width.
-        const int64_t room = GetContentWidth();
+        const int64_t room = measure.GetContentWidth();
         const auto end = static_cast<int32_t>(room * MeasureWidth / (room + other.GetSystemNominalWidth()));
-        MoveAndScale(transaction, CollectChunks(*this), *this, WholeMeasure, {0, end});
+        MoveAndScale(transaction, CollectChunks(measure), measure, WholeMeasure, {0, end});
     }
     if (!keepPositions)
-        MoveAndScale(transaction, CollectChunks(*this), *this, WholeMeasure, {0, seam});
-    MoveAndScale(transaction, CollectChunks(other), *this, WholeMeasure,
+        MoveAndScale(transaction, CollectChunks(measure), measure, WholeMeasure, {0, seam});
+    MoveAndScale(transaction, CollectChunks(other), measure, WholeMeasure,
                  keepPositions ? WholeMeasure : PositionRange{seam, MeasureWidth});
-    SetRepeatLastWithUndo(transaction, repeatLast && other.repeatLast);
-    if (other.visible && !visible)
-        SetVisibleWithUndo(transaction, true);
+    measure.SetRepeatLastWithUndo(transaction, measure.RepeatsLast() && other.RepeatsLast());
+    if (other.IsVisible() && !measure.IsVisible())
+        measure.SetVisibleWithUndo(transaction, true);
 
     RecogRect place;
-    if (recogRect.page == other.recogRect.page) {
-        place = recogRect;
-        place.Unite(other.recogRect);
+    if (measure.GetRecogRect().page == other.GetRecogRect().page) {
+        place = measure.GetRecogRect();
+        place.Unite(other.GetRecogRect());
     }
-    transaction.Run<COpMeasureRecogRect>(*this, place);
+    transaction.Run<COpMeasureRecogRect>(measure, place);
 }
 
-void CMeasure::SwapWithUndo(CEditTransaction& transaction, CMeasure& other)
+void SwapWithUndo(CEditTransaction& transaction, CMeasure& measure, CMeasure& other)
 {
-    const ScoreUpdates::Pause pause(FindScore());
+    const ScoreUpdates::Pause pause(measure.FindScore());
     const auto isMusic = [](const CMeasureChunk& chunk) { return !IsTrackName(chunk); };
-    const Chunks mine = CollectChunks(*this, isMusic);
+    const Chunks mine = CollectChunks(measure, isMusic);
     for (CMeasureChunk* chunk : CollectChunks(other, isMusic))
-        chunk->ChangeMeasure(transaction, *this);
+        chunk->ChangeMeasure(transaction, measure);
     for (CMeasureChunk* chunk : mine)
         chunk->ChangeMeasure(transaction, other);
 
-    const auto myKey = TakeOwnKey(transaction, *this);
+    const auto myKey = TakeOwnKey(transaction, measure);
     if (const auto otherKey = TakeOwnKey(transaction, other))
-        otherKey->CopyToMeasure(transaction, *this);
+        otherKey->CopyToMeasure(transaction, measure);
     if (myKey != nullptr)
         myKey->CopyToMeasure(transaction, other);
 
     const auto exchange = [&](auto myValue, auto otherValue, auto set) {
         if (myValue != otherValue) {
-            set(*this, otherValue);
+            set(measure, otherValue);
             set(other, myValue);
         }
     };
-    for (int i = 0; i < ParamCount; ++i)
-        exchange(params[i], other.params[i],
-                 [&](CMeasure& m, int32_t value) { m.SetParamWithUndo(transaction, Param(i), value); });
-    exchange(visible, other.visible, [&](CMeasure& m, bool on) { m.SetVisibleWithUndo(transaction, on); });
-    exchange(repeatLast, other.repeatLast, [&](CMeasure& m, bool on) { m.SetRepeatLastWithUndo(transaction, on); });
-    exchange(recogRect, other.recogRect,
+    for (int i = 0; i < CMeasure::ParamCount; ++i) {
+        const auto param = CMeasure::Param(i);
+        exchange(measure.GetParam(param), other.GetParam(param),
+                 [&](CMeasure& m, int32_t value) { m.SetParamWithUndo(transaction, param, value); });
+    }
+    exchange(measure.IsVisible(), other.IsVisible(),
+             [&](CMeasure& m, bool on) { m.SetVisibleWithUndo(transaction, on); });
+    exchange(measure.RepeatsLast(), other.RepeatsLast(),
+             [&](CMeasure& m, bool on) { m.SetRepeatLastWithUndo(transaction, on); });
+    exchange(measure.GetRecogRect(), other.GetRecogRect(),
              [&](CMeasure& m, RecogRect place) { transaction.Run<COpMeasureRecogRect>(m, place); });
 }
 
-void CMeasure::HandOverSignatures(CEditTransaction& transaction, CMeasure& other)
+void HandOverSignatures(CEditTransaction& transaction, CMeasure& measure, CMeasure& other)
 {
-    if (const auto key = other.BeginsKeySignature() ? nullptr : TakeOwnKey(transaction, *this))
+    if (const auto key = other.BeginsKeySignature() ? nullptr : TakeOwnKey(transaction, measure))
         key->CopyToMeasure(transaction, other);
-    if (CClefChunk* clef = other.FindClefAtStart() != nullptr ? nullptr : FindClefAtStart())
+    if (CClefChunk* clef = other.FindClefAtStart() != nullptr ? nullptr : measure.FindClefAtStart())
         clef->ChangeMeasure(transaction, other);
 }
 
-void CMeasure::MoveTextsTo(CEditTransaction& transaction, CMeasure& other)
+void MoveTextsTo(CEditTransaction& transaction, CMeasure& measure, CMeasure& other)
 {
     const auto isText = [](const CMeasureChunk& chunk) {
         return chunk.tag == tags::Text || chunk.tag == tags::TempoMark || chunk.tag == tags::TempoSymbol;
     };
-    for (CMeasureChunk* chunk : CollectChunks(*this, isText))
+    for (CMeasureChunk* chunk : CollectChunks(measure, isText))
         chunk->ChangeMeasure(transaction, other);
 }
 
@@ -438,24 +442,24 @@ void CMeasure::CleanUp(CEditTransaction& transaction)
 
 // The selection
 
-void CMeasure::CombineSelectedEvents(CEditTransaction& transaction)
+void CombineSelectedEvents(CEditTransaction& transaction, CMeasure& measure)
 {
     std::vector<std::vector<CVerticalEventChunk*>> runs(1);
-    for (CVerticalEventChunk* event : CollectVerticalEvents()) {
+    for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         if (event->HasSelection(0))
             runs.back().push_back(event);
         else
             runs.emplace_back();
     }
-    const int32_t headWidth = GetLayoutClearance();
-    const bool hadTooMuch = GetContentLength() > GetMeasureLength();
+    const int32_t headWidth = measure.GetLayoutClearance();
+    const bool hadTooMuch = measure.GetContentLength() > measure.GetMeasureLength();
     std::set<int> joined; // voices
     for (const std::vector<CVerticalEventChunk*>& run : runs) {
-        const bool joinsAll = CanBecomeOne(run, *this);
+        const bool joinsAll = CanBecomeOne(run, measure);
         CVerticalEventChunk* target = nullptr;
         for (CVerticalEventChunk* event : run) {
             const bool standsAbove = target != nullptr && event->GetPosition() - target->GetPosition() < headWidth;
-            if (target != nullptr && (joinsAll || (durationError && standsAbove))) {
+            if (target != nullptr && (joinsAll || (measure.HasDurationError() && standsAbove))) {
                 event->MoveSelectedVoicesTo(transaction, *target);
                 for (const CDurationChunk* chunk : target->CollectVoices())
                     joined.insert(chunk->GetVoice());
@@ -464,27 +468,27 @@ void CMeasure::CombineSelectedEvents(CEditTransaction& transaction)
                 target = event;
         }
     }
-    DeleteEmptyVerticalEvents(transaction);
+    measure.DeleteEmptyVerticalEvents(transaction);
     // The measure is right now, and a voice that has only begun waits for the others until its end.
-    if (hadTooMuch && GetContentLength() == GetMeasureLength()) {
+    if (hadTooMuch && measure.GetContentLength() == measure.GetMeasureLength()) {
         for (const int voice : joined)
-            FillPausesOfVoice(transaction, *this, voice);
+            FillPausesOfVoice(transaction, measure, voice);
     }
 }
 
-void CMeasure::SplitSelectedEvents(CEditTransaction& transaction)
+void SplitSelectedEvents(CEditTransaction& transaction, CMeasure& measure)
 {
     std::vector<CStemChunk*> apart;
-    for (CVerticalEventChunk* event : CollectVerticalEvents()) {
+    for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         if (!event->HasSelection(0) || !CanComeApart(*event))
             continue;
         const std::vector<CStemChunk*> stems = event->CollectStems();
         apart.insert(apart.end(), stems.begin(), stems.end());
         event->SplitVoices(transaction);
     }
-    DeleteEmptyVerticalEvents(transaction);
+    measure.DeleteEmptyVerticalEvents(transaction);
     // Where nothing else sounds with them, their stems need not point apart any longer.
-    const std::vector<CVerticalEventChunk*> events = CollectVerticalEvents();
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
     if (std::all_of(events.begin(), events.end(), [](const auto* event) { return event->CountVoices() == 1; })) {
         for (CStemChunk* stem : apart)
             stem->TurnToUsualSide(transaction);
@@ -493,15 +497,15 @@ void CMeasure::SplitSelectedEvents(CEditTransaction& transaction)
 
 // Markers
 
-void CMeasure::FixLeadingMarkers(CEditTransaction& transaction)
+void FixLeadingMarkers(CEditTransaction& transaction, CMeasure& measure)
 {
-    FixMarkersUpToEvent(transaction, *this, CollectChunks(*this));
+    FixMarkersUpToEvent(transaction, measure, CollectChunks(measure));
 }
 
-void CMeasure::FixTrailingMarkers(CEditTransaction& transaction)
+void FixTrailingMarkers(CEditTransaction& transaction, CMeasure& measure)
 {
-    const Chunks inOrder = CollectChunks(*this);
-    FixMarkersUpToEvent(transaction, *this, {inOrder.rbegin(), inOrder.rend()});
+    const Chunks inOrder = CollectChunks(measure);
+    FixMarkersUpToEvent(transaction, measure, {inOrder.rbegin(), inOrder.rend()});
 }
 
 } // namespace vx

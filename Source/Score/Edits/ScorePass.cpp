@@ -18,6 +18,8 @@
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/MeasureBeaming.h"
+#include "Score/Edits/MeasureStructureEdits.h"
 #include "Score/Edits/SlursOverSplitChords.h"
 #include "Score/Edits/TupletVoices.h"
 #include "Score/Edits/VoiceChange.h"
@@ -544,9 +546,9 @@ void ScorePass::ApplyVoicePass()
         selectedCount += measure->CountSelectedVerticalEvents();
     for (CMeasure* measure : measures) {
         if (selectedCount == 1)
-            measure->SplitSelectedEvents(transaction);
+            SplitSelectedEvents(transaction, *measure);
         else
-            measure->CombineSelectedEvents(transaction);
+            CombineSelectedEvents(transaction, *measure);
     }
     UpdateVoices();
 }
@@ -573,7 +575,7 @@ bool ScorePass::RebeamMarked()
     bool any = false;
     for (CMeasure* measure : measures) {
         if (measure->IsMeasureSelected() && !measure->GetStaff().IsOssia()) {
-            measure->Rebeam(transaction);
+            vx::Rebeam(transaction, *measure);
             any = true;
         }
     }

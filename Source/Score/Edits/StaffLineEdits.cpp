@@ -5,6 +5,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Edits/MeasureStructureEdits.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
@@ -63,7 +64,7 @@ void StaffLine::DeleteStaffWithUndo(CEditTransaction& transaction)
     const EditLevel level(transaction, undo::DeleteStaff);
     if (const StaffLine* heir = FindHeirOfTexts(*this)) {
         for (size_t i = 0; i < measures.size(); ++i)
-            measures[i]->MoveTextsTo(transaction, *heir->measures[i]);
+            MoveTextsTo(transaction, *measures[i], *heir->measures[i]);
     }
     line.ClearStaffWithUndo(transaction, GetStaffIndex(), false);
 }

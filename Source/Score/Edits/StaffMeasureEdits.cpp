@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Edits/MeasureStructureEdits.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 #include "Score/SystemManager.h"
@@ -157,12 +158,12 @@ bool CStaff::CleanUpOssia(CEditTransaction& transaction)
 void CStaff::FixEdgeSpanners(CEditTransaction& transaction)
 {
     for (CMeasure* measure : measures) {
-        measure->FixLeadingMarkers(transaction);
+        FixLeadingMarkers(transaction, *measure);
         if (measure->CountVerticalEvents() > 0)
             break;
     }
     for (auto measure = measures.rbegin(); measure != measures.rend(); ++measure) {
-        (*measure)->FixTrailingMarkers(transaction);
+        FixTrailingMarkers(transaction, **measure);
         if ((*measure)->CountVerticalEvents() > 0)
             break;
     }

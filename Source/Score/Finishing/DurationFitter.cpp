@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Finishing/FinishingSteps.h"
+#include "Score/Finishing/MeasureFinishing.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -69,13 +70,13 @@ bool KeepPrintedTabRhythm(CMeasure& measure)
     return missing >= DurationLength(duration::Half, 0) && TakeNearestValue(*unprinted, missing) == missing;
 }
 
-void CMeasure::FitTablatureDurations()
+void FitTablatureDurations(CMeasure& measure)
 {
-    std::vector<CVerticalEventChunk*> events = CollectVerticalEvents();
+    std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
     if (events.empty())
         return;
     const int32_t origin = events.front()->GetPosition();
-    const double timeOfPosition = double(ExpectedBarLength(*bar)) / std::max(MeasureWidth - origin, 1);
+    const double timeOfPosition = double(ExpectedBarLength(measure.GetSystem())) / std::max(MeasureWidth - origin, 1);
     events.erase(std::remove_if(events.begin(), events.end(), [](auto* event) { return event->IsVoiceFree(0); }),
                  events.end());
 

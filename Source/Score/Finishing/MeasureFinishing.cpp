@@ -1,4 +1,4 @@
-// What a measure needs whose symbols were read from a page one by one.
+#include "Score/Finishing/MeasureFinishing.h"
 
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
@@ -182,27 +182,13 @@ CNoteChunk* SpreadOverChord(const CStemChunk& chord, const ArcEnd& own, const Ar
 
 } // namespace
 
-void CMeasure::MergeCloseEvents(CEditTransaction& transaction)
+static void MergeCloseEventsWithin(CEditTransaction& transaction, CMeasure& measure, int pixels)
 {
-    if (const int choice = ProgramSettings().GetInt(app_setting::JoinOffsetVoices); choice >= 0) {
-        std::vector<const CVerticalEventChunk*> events;
-        for (const CVerticalEventChunk* event : CollectVerticalEvents())
-            if (!event->IsGrace())
-                events.push_back(event);
-        // Without heads there are only rests, and no size in pixels to go by.
-        const double headWidth = MeanHeadWidth(events);
-        const double share = JoinDistances[std::min(size_t(choice), std::size(JoinDistances) - 1)];
-        MergeCloseEventsWithin(int(headWidth * share + 0.5), transaction);
-    }
-}
-
-void CMeasure::MergeCloseEventsWithin(int pixels, CEditTransaction& transaction)
-{
-    if (GetLineCount() > DefaultLineCount)
+    if (measure.GetLineCount() > CMeasure::DefaultLineCount)
         return;
-    const ScoreUpdates::Pause pause(FindScore());
+    const ScoreUpdates::Pause pause(measure.FindScore());
     CVerticalEventChunk* chord = nullptr;
-    for (CVerticalEventChunk* event : CollectVerticalEvents()) {
+    for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         if (event->IsGrace() || event->HasTablatureStem() || !event->IsNonEmpty())
             continue;
         if (chord != nullptr &&
@@ -214,19 +200,33 @@ void CMeasure::MergeCloseEventsWithin(int pixels, CEditTransaction& transaction)
         else
             chord = event;
     }
-    for (CVerticalEventChunk* event : CollectVerticalEvents())
+    for (CVerticalEventChunk* event : measure.CollectVerticalEvents())
         if (!event->IsNonEmpty())
-            RemoveChunk(*event);
+            measure.RemoveChunk(*event);
 }
 
-CNoteChunk* CMeasure::FindNoteForArcEnd(const ArcEnd& end, const std::vector<ArcEnd>& otherArcs) const
+void MergeCloseEvents(CEditTransaction& transaction, CMeasure& measure)
 {
-    CNoteChunk* nearest = FindNearestNote(*this, end).note;
+    if (const int choice = ProgramSettings().GetInt(app_setting::JoinOffsetVoices); choice >= 0) {
+        std::vector<const CVerticalEventChunk*> events;
+        for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
+            if (!event->IsGrace())
+                events.push_back(event);
+        // Without heads there are only rests, and no size in pixels to go by.
+        const double headWidth = MeanHeadWidth(events);
+        const double share = JoinDistances[std::min(size_t(choice), std::size(JoinDistances) - 1)];
+        MergeCloseEventsWithin(transaction, measure, int(headWidth * share + 0.5));
+    }
+}
+
+CNoteChunk* FindNoteForArcEnd(const CMeasure& measure, const ArcEnd& end, const std::vector<ArcEnd>& otherArcs)
+{
+    CNoteChunk* nearest = FindNearestNote(measure, end).note;
     if (nearest == nullptr)
         return nullptr;
     std::vector<ArcEnd> rivals;
     std::copy_if(otherArcs.begin(), otherArcs.end(), std::back_inserter(rivals),
-                 [&](const ArcEnd& other) { return FindNearestNote(*this, other).note == nearest; });
+                 [&](const ArcEnd& other) { return FindNearestNote(measure, other).note == nearest; });
     CNoteChunk* spread = rivals.size() == 1 ? SpreadOverChord(*nearest->GetStem(), end, rivals.front()) : nullptr;
     return spread != nullptr ? spread : nearest;
 }

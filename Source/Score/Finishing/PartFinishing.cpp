@@ -16,6 +16,7 @@
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Finishing/FinishingSteps.h"
+#include "Score/Finishing/MeasureFinishing.h"
 #include "Score/Finishing/MetreRepair.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
@@ -122,7 +123,7 @@ public:
             DecideKind(*staff);
         for (const auto& bar : manager.GetSystems())
             for (const auto& measure : bar->GetMeasures())
-                measure->MergeCloseEvents(transaction);
+                MergeCloseEvents(transaction, *measure);
         for (const auto& staff : manager.GetStaves())
             RemoveSilentVerses(*staff);
         MergeSignatureOnlyBars(transaction, manager);

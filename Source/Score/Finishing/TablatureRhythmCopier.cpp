@@ -6,7 +6,9 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/MeasureBeaming.h"
 #include "Score/Finishing/FinishingSteps.h"
+#include "Score/Finishing/MeasureFinishing.h"
 #include "Score/Measure.h"
 #include "Score/ScoreUnits.h"
 #include "Score/SystemManager.h"
@@ -204,9 +206,9 @@ void CopyRhythmToTablature(CEditTransaction& transaction, CSystemManager& manage
         for (CMeasure* measure : staff->GetMeasures()) {
             hasOwnRhythm.push_back(KeepPrintedTabRhythm(*measure));
             if (hasOwnRhythm.back())
-                measure->Rebeam(transaction);
+                Rebeam(transaction, *measure);
             else
-                measure->FitTablatureDurations();
+                FitTablatureDurations(*measure);
         }
         if (const CStaff* above = staff->GetPrevStaff(); above && !above->IsTablature() && !above->IsPercussion())
             TablatureRhythmCopier(transaction, *staff, *above).Run(hasOwnRhythm);

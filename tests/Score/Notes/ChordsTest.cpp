@@ -9,6 +9,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/MeasureBeaming.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
@@ -732,7 +733,7 @@ TEST_F(ChordsTest, EachVoiceOfDividedChordsHasTheirBeams)
         return [=] {
             for (const int place : {0, 2, 4, 6, 8, 10})
                 Chord({0, 0, place}, Eighth, {1, 6});
-            Measure(0, 0).AutoBeam(edit);
+            AutoBeam(edit, Measure(0, 0));
             for (const int place : places)
                 Stem({0, 0, place}).Select();
             ScorePass(edit, Part()).SplitSelectedChords();

@@ -1,5 +1,7 @@
+#include "Score/Edits/MeasureBuilding.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Edits/MeasureBeaming.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Notes/ChordFixture.h"
 
@@ -19,7 +21,7 @@ protected:
     {
         int32_t time = 0;
         for (const int32_t length : lengths) {
-            measure.InsertNoteAt(edit, 67, double(time) / measure.GetMeasureLength(), length, 0);
+            InsertNoteAt(edit, measure, 67, double(time) / measure.GetMeasureLength(), length, 0);
             time += length * (WholeNote / 512);
         }
     }
@@ -52,7 +54,7 @@ TEST_F(MeasureBuildingTest, LengthsBecomeValuesAndDots)
                  {0, duration::Quarter, 0}};
     int bar = 0;
     for (const auto& [length, code, dots] : cases) {
-        const CRestChunk* rest = Measure(0, bar++).InsertRestAt(edit, 0, length, 0);
+        const CRestChunk* rest = InsertRestAt(edit, Measure(0, bar++), 0, length, 0);
         EXPECT_EQ(std::pair(rest->GetDurationCode(), rest->GetDots()), std::pair(code, dots)) << length;
     }
 }
@@ -62,22 +64,22 @@ TEST_F(MeasureBuildingTest, NotesJoinChordsAndEventsOfTheirTime)
     CMeasure& measure = Measure(0, 0);
     Fill(measure, {Quarter, Quarter, Quarter, Quarter});
     Bar(0).Respace(edit);
-    const CNoteChunk* joined = measure.InsertNoteAt(edit, 61, 0.25, Quarter, 0);
+    const CNoteChunk* joined = InsertNoteAt(edit, measure, 61, 0.25, Quarter, 0);
     EXPECT_EQ(joined->GetMidiKey(), 61);
     EXPECT_EQ(joined->GetStem()->GetNotes().size(), 2u);
     EXPECT_EQ(joined->GetStem()->GetStartTime(), QuarterNote);
-    EXPECT_EQ(measure.InsertNoteAt(edit, 64, 0.25, Eighth, 0), nullptr);
-    EXPECT_EQ(measure.InsertRestAt(edit, 0.25, Quarter, 0), nullptr);
-    EXPECT_NE(measure.InsertRestAt(edit, 0.25, Quarter, 1), nullptr);
+    EXPECT_EQ(InsertNoteAt(edit, measure, 64, 0.25, Eighth, 0), nullptr);
+    EXPECT_EQ(InsertRestAt(edit, measure, 0.25, Quarter, 0), nullptr);
+    EXPECT_NE(InsertRestAt(edit, measure, 0.25, Quarter, 1), nullptr);
     EXPECT_EQ(measure.CountVerticalEvents(), 4);
 }
 
 TEST_F(MeasureBuildingTest, AKeyThatNoStringPlaysLeavesNothingBehind)
 {
     Staff(0).ConvertToTablatureWithUndo(edit, 6, {}, true);
-    EXPECT_EQ(Measure(0, 0).InsertTabNoteAt(edit, 20, 0, Quarter, 0), nullptr);
+    EXPECT_EQ(InsertTabNoteAt(edit, Measure(0, 0), 20, 0, Quarter, 0), nullptr);
     EXPECT_EQ(Measure(0, 0).CountVerticalEvents(), 0);
-    EXPECT_EQ(Measure(0, 0).InsertTabNoteAt(edit, 53, 0, Quarter, 0)->GetMidiKey(), 53);
+    EXPECT_EQ(InsertTabNoteAt(edit, Measure(0, 0), 53, 0, Quarter, 0)->GetMidiKey(), 53);
 }
 
 TEST_F(MeasureBuildingTest, BeamsFollowTheMetre)
@@ -87,7 +89,7 @@ TEST_F(MeasureBuildingTest, BeamsFollowTheMetre)
                         [=] {
                             Bar(1).SetTimeSignatureWithUndo(edit, numerator, denominator);
                             Fill(Measure(0, 1), lengths);
-                            Measure(0, 1).AutoBeam(edit);
+                            AutoBeam(edit, Measure(0, 1));
                         },
                         [=] { EXPECT_EQ(Beams(Measure(0, 1)), beams); }};
     };
@@ -119,7 +121,7 @@ TEST_F(MeasureBuildingTest, ABeamMayPassOverGraceNotes)
         ->SetGraceWithUndo(edit, CVerticalEventChunk::Acciaccatura);
     ASSERT_EQ(Beams(Measure(0, 0)), "[.][]");
     const int32_t beam = Stem({0, 0, 0}).GetBeam()->GetId();
-    Measure(0, 0).Rebeam(edit);
+    Rebeam(edit, Measure(0, 0));
     EXPECT_EQ(Beams(Measure(0, 0)), "[.][]");
     EXPECT_EQ(Stem({0, 0, 0}).GetBeam()->GetId(), beam);
 }
@@ -129,8 +131,8 @@ TEST_F(MeasureBuildingTest, TakesBeamsAndPositionsFromAnotherMeasure)
     Chord({0, 0, 9}, duration::Eighth, {2});
     Beamed({0, 0, 10}, 1, duration::Eighth, {2, 3, 4});
     Fill(Measure(1, 0), {Eighth, Sixteenth, Sixteenth, Eighth, Eighth});
-    Measure(1, 0).CopyBeamingFrom(edit, Measure(0, 0));
-    Measure(1, 0).AlignEventsTo(edit, Measure(0, 0));
+    CopyBeamingFrom(edit, Measure(1, 0), Measure(0, 0));
+    AlignEventsTo(edit, Measure(1, 0), Measure(0, 0));
     EXPECT_EQ(Beams(Measure(1, 0)), ".[==]");
     EXPECT_EQ(Measure(1, 0).FindVerticalEventAtTime(QuarterNote, false)->GetPosition(), PositionOf({0, 0, 11}));
 }

@@ -98,7 +98,7 @@ public:
     void SetEndingClosedWithUndo(CEditTransaction& transaction, bool on);
     void SetEndingNumbersWithUndo(CEditTransaction& transaction, uint32_t bits);
     void CopyPropertiesTo(CBarlineChunk& target, CEditTransaction& transaction) const;
-    /// Its two bars become one, and it goes; see CMeasure::JoinWith. False at the ends of the part.
+    /// Its two bars become one, and it goes; see Edits/MeasureStructureEdits.h. False at the ends of the part.
     bool RemoveAndMergeBars(CEditTransaction& transaction, bool keepPositions);
 
     // On the page: Drawing/BarlineDrawing.cpp
