@@ -59,7 +59,7 @@ NEWEST = int(
         (pathlib.Path(__file__).parent.parent / "Source/Framework/IO/EnfOutStream.h").read_text(),
     )[1]
 )
-STORED = {586: 3181300189}  # a checksum of the fields of each version since this one
+STORED = {586: 1042266796}  # a checksum of the fields of each version since this one
 WITH_ENCODING = 583  # from here on a text says how it is stored
 NUMBERS = {"u8": "B", "u16": "H", "u32": "I", "i8": "b", "i16": "h", "i32": "i", "id": "I"}
 ENCODINGS = {1: ["latin-1"], 2: ["iso2022_jp", "euc_jp", "shift_jis"]}
@@ -582,7 +582,10 @@ def check_stored():
         held = [row[:4] + row[6:7] for row in rows if row[4] <= version <= row[5]]
         checksum = zlib.crc32(repr(held).encode())
         if version not in STORED:
-            sys.exit(f"Version {version} is new. When its fields are complete, add this to STORED: {version}: {checksum}")
+            missing = " It has no new field in enf-fields.txt yet." if checksum in STORED.values() else ""
+            sys.exit(
+                f"Version {version} is new.{missing} When its fields are complete, add this to STORED: {version}: {checksum}"
+            )
         if checksum != STORED[version]:
             sys.exit(
                 f"The fields of version {version} are not those of stored files. Raise CurrentVersion (EnfOutStream.h); in "

@@ -531,8 +531,9 @@ TEST_F(MarkSoundsTest, NothingSticks)
                 heads.push_back(event->CollectStems().front()->GetNote(0));
         }
     };
+    const std::vector<Kind> kinds = CollectMarkKinds();
     const std::function<void()> edits[] = {
-        [&] { Mark(any(), Kind(1 + below(int(Kind::InvertedMordent)))); },
+        [&] { Mark(any(), kinds[below(int(kinds.size()))]); },
         [&] { Mark(any(), Kind::Tenuto); },
         [&] { Span(tags::Slur, any(), any()); },
         [&] { Trill(any()); },

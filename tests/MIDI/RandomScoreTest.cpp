@@ -125,8 +125,8 @@ protected:
             [&] { stem.GetNote(0)->TieToNextWithUndo(edit, false); },
             [&] { event.SetLyricTextWithUndo(edit, 0, Below(3) == 0 ? "" : "la", '-'); },
             [&] {
-                stem.ApplyArticulationCommand(edit, ArticulationKind(1 + Below(int(ArticulationKind::InvertedMordent))),
-                                              true);
+                const std::vector<ArticulationKind> kinds = CollectMarkKinds();
+                stem.ApplyArticulationCommand(edit, kinds[Below(int(kinds.size()))], true);
             },
             [&] { stem.SetFermataWithUndo(edit, stem.GetFermata() == 0 ? -1 : 0); },
             [&] { stem.GetNote(0)->AddGlissando(edit); },

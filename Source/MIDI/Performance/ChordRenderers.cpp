@@ -138,7 +138,7 @@ void CMidiArpeggio::Prepare()
                 return;
             start = written.start;
             const StemArticulations& marks = stem.GetArticulations();
-            const int percent = marks.staccato != 0 ? std::min<int>(marks.staccatoPercent, 100) : 100;
+            const int percent = marks.IsHeard(marks.staccato, marks.staccatoPercent) ? marks.staccatoPercent : 100;
             shortest = std::min(shortest, written.GetLength() * percent / 100);
             keys.push_back(note->GetMidiKey());
         }

@@ -32,7 +32,6 @@ namespace {
 using Kind = CMidiNoteGroup::Kind;
 
 constexpr int SforzatoPercent = 30;
-constexpr uint8_t SwitchedOff = 0x80; // in a percentage of StemArticulations
 
 int32_t EndOffset(const CMidiNote& note) { return note.GetTimeOffset() + note.GetDuration(); }
 
@@ -336,16 +335,15 @@ private:
     void AddArticulations(const CStemChunk& stem)
     {
         const StemArticulations& marks = stem.GetArticulations();
-        const auto sounds = [](int8_t side, uint8_t percent) { return side != 0 && (percent & SwitchedOff) == 0; };
         if (marks.sforzato != 0)
             Make<CMidiAccent>(marks.sforzato == 1 ? Kind::Sforzato : Kind::Sforzando, SforzatoPercent).AddChord(stem);
-        if (sounds(marks.softAccent, marks.accentPercent))
+        if (marks.IsHeard(marks.strongAccent, marks.accentPercent))
             Make<CMidiAccent>(Kind::StrongAccent, marks.accentPercent).AddChord(stem);
-        if (sounds(marks.accent, marks.accentPercent))
+        if (marks.IsHeard(marks.accent, marks.accentPercent))
             Make<CMidiAccent>(Kind::Accent, marks.accentPercent).AddChord(stem);
-        if (sounds(marks.staccato, marks.staccatoPercent))
+        if (marks.IsHeard(marks.staccato, marks.staccatoPercent))
             Make<CMidiStaccatoTenuto>(Kind::Staccato, marks.staccatoPercent).AddChord(stem);
-        if (sounds(marks.tenuto, marks.tenutoPercent))
+        if (marks.IsHeard(marks.tenuto, marks.tenutoPercent))
             Make<CMidiStaccatoTenuto>(Kind::Tenuto, 100 + marks.tenutoPercent).AddChord(stem);
     }
 

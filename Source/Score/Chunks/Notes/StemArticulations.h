@@ -30,13 +30,15 @@ enum class ArticulationKind
 };
 
 /// The marks at a chord; a stem changes them as a whole. A side is negative for a mark above the chord, positive for
-/// one below and 0 for none. In a percentage, bit 7 switches the effect off for playback.
+/// one below and 0 for none. A percentage may have the bit that switches the effect off for playback.
 struct StemArticulations
 {
+    static constexpr uint8_t SwitchedOff = 0x80;
+
     // Sides
     int8_t staccato = 0;
     int8_t accent = 0;
-    int8_t softAccent = 0; ///< "^", which the menus call soft
+    int8_t strongAccent = 0; ///< "^". The menus call it soft.
     int8_t turn = 0;
     int8_t tenuto = 0;
     int8_t mordent = 0;         ///< Goes to the upper note and back. MusicXML calls it an inverted mordent.
@@ -52,6 +54,9 @@ struct StemArticulations
 
     uint8_t upperAccidental = 0; ///< The CNoteChunk::Accidental of an ornament's upper note.
     uint8_t lowerAccidental = 0;
+
+    /// Returns whether there is such a mark, and playback follows it.
+    static bool IsHeard(int8_t side, uint8_t percent) { return side != 0 && (percent & SwitchedOff) == 0; }
 
     /// Returns no marks, with the percentages that the user has chosen for new chords.
     static StemArticulations FromSettings();
