@@ -28,8 +28,7 @@ namespace vx {
 
 namespace {
 
-constexpr TextId MidiFileTitle = 314;
-constexpr TextId UnknownFormat = 61728;
+constexpr TextId UnknownOrDamaged = 61728;
 
 bool MayConvertPdf(const CString& pdf)
 {
@@ -118,7 +117,7 @@ bool CVexmora4Doc::OnOpenDocument(const CString& filePath)
     if (!advice.isEmpty())
         MessageBoxText(CString(advice.arg(PathFileNamePart(filePath).ToQString())), box::Warning);
     else
-        ReportFileError(filePath, nullptr, UnknownFormat);
+        ReportFileError(filePath, nullptr, UnknownOrDamaged);
     return false;
 }
 
@@ -133,7 +132,7 @@ bool CVexmora4Doc::LoadEnf(const CString& filePath, const std::function<bool(CEn
     context->document = this;
     CEnfInStream stream(filePath, context);
     if (!stream.LoadFile()) {
-        ReportFileError(filePath, nullptr, UnknownFormat);
+        ReportFileError(filePath, nullptr, UnknownOrDamaged);
         return false;
     }
     if (!load(stream))
@@ -178,7 +177,7 @@ bool CVexmora4Doc::OpenMidi(const CString& filePath)
     const bool isRead = reader.ReadFile(GetMidi());
     // A file may open with a track cut short. The user must know that before saving over it.
     if (reader.GetError() != 0)
-        GetMainWindow()->ShowMessageBox(reader.GetErrorMessage() + "\n" + filePath, StringTableText(MidiFileTitle),
+        GetMainWindow()->ShowMessageBox(reader.GetErrorMessage() + "\n" + filePath, StringTableText(MidiFileCaption),
                                         isRead ? box::Warning : box::Error);
     return isRead;
 }

@@ -36,7 +36,7 @@ namespace vx {
 
 namespace {
 
-constexpr TextId NeverAskAgain = 30;
+constexpr TextId DoNotAskAgain = 30;
 constexpr TextId ArticulationsQuestion = 303;
 constexpr TextId RemoveArticulations = 304;
 constexpr TextId LeaveArticulations = 305;
@@ -108,7 +108,7 @@ bool AskWhetherToKeepArticulations()
         return keptLastTime;
     bool neverAgain = false;
     const bool keep =
-        CCheckedMessageBox::RunWithButtonIds(CCheckedMessageBox::ProductTitle, ArticulationsQuestion, NeverAskAgain,
+        CCheckedMessageBox::RunWithButtonIds(CCheckedMessageBox::ProductTitle, ArticulationsQuestion, DoNotAskAgain,
                                              {RemoveArticulations, LeaveArticulations}, box::Question, neverAgain,
                                              keptLastTime ? 2 : 1) != answer::Yes;
     app.SetPageInt(MidiArticulations, keep ? WithArticulations : WithoutArticulations);

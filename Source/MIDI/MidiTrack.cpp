@@ -17,8 +17,8 @@ namespace vx {
 
 constexpr TextId PartAndTrackText = 24756;
 constexpr TextId PartTrackAndNameText = 24757;
-constexpr TextId TrackNumberText = 24758;
-constexpr TextId TrackNumberAndNameText = 24759;
+constexpr TextId NumberText = 24758;
+constexpr TextId NumberAndNameText = 24759;
 
 CMidiTrack::CMidiTrack(int32_t id, CMidiPart& part) : CMidiRangeSelectionObject(id), part(part) {}
 
@@ -56,7 +56,7 @@ CString CMidiTrack::GetDisplayName(bool shortForm) const
     const char* characters = name;
     CString text;
     if (shortForm || GetMidi().GetPartCount() < 2)
-        text.FormatById(name.IsEmpty() ? TrackNumberText : TrackNumberAndNameText, index, characters);
+        text.FormatById(name.IsEmpty() ? NumberText : NumberAndNameText, index, characters);
     else
         text.FormatById(name.IsEmpty() ? PartAndTrackText : PartTrackAndNameText, part.GetIndex() + 1, index,
                         characters);

@@ -27,7 +27,7 @@ namespace vx {
 namespace {
 
 constexpr TextId SaveChanges = 61699;
-constexpr TextId DamagedFile = 61728;
+constexpr TextId UnknownOrDamaged = 61728;
 constexpr TextId CannotSave = 61733;
 
 } // namespace
@@ -155,7 +155,7 @@ bool CDocument::OnOpenDocument(const CString& openPath)
     RememberFile(openPath); // what comes while it is being read may be missed
     ClearContents();
     SetModified(true); // while it is incomplete
-    const bool loaded = RunReportingFileErrors(openPath, DamagedFile, [&] {
+    const bool loaded = RunReportingFileErrors(openPath, UnknownOrDamaged, [&] {
         BusyState busy;
         if (file.Length() != 0) {
             CArchive archive(file, CArchive::Loading, this);
@@ -256,7 +256,7 @@ void CDocument::ReportFileError(const CString& filePath, const CException* error
         message += "\n" + named.fileName;
     }
     else if (DynamicDowncast<CArchiveException>(error))
-        textId = DamagedFile;
+        textId = UnknownOrDamaged;
     if (message.IsEmpty())
         message = FormatStringById1(textId, FileTitleOf(filePath));
     VX_LOG(Warning) << filePath.ToStdString() << ": " << message.ToStdString();

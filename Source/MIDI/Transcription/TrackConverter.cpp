@@ -34,7 +34,7 @@ namespace vx {
 
 namespace {
 
-constexpr TextId DrumsText = 63037;
+constexpr TextId DrumInstrumentName = 63037;
 
 // Average keys of a measure
 constexpr int LowestOfViolins = 55; // whoever goes no lower needs no bass clef
@@ -78,7 +78,7 @@ CString GetNameOfSound(const CMidiTrack& track)
     const CMidiInstrument* player = FindFirstPlayer(track);
     if (player == nullptr)
         return {};
-    return player->GetChannel() == DrumChannel ? StringTableText(DrumsText)
+    return player->GetChannel() == DrumChannel ? StringTableText(DrumInstrumentName)
                                                : GetInstrumentName(player->GetProgram(), GeneralMidiNames);
 }
 

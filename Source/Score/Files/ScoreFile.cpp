@@ -34,7 +34,7 @@ constexpr size_t RecordHeadSize = 10;
 
 constexpr TextId IncorrectVersionText = 35;
 constexpr TextId FileCorruptedText = 162;
-constexpr TextId LoadingFileText = 262;
+constexpr TextId LoadingFile = 262;
 
 /// Part of earlier files: nothing in it is of use.
 static void SkipStructureBlock(CEnfInStream& stream)
@@ -83,7 +83,7 @@ ScoreLoadResult LoadBehindDialog(CScore& score, CEnfInStream& stream)
         return result == ScoreLoadResult::Loaded;
     });
     CString text;
-    text.FormatById(LoadingFileText, static_cast<const char*>(PathFileNamePart(stream.GetFileName())));
+    text.FormatById(LoadingFile, static_cast<const char*>(PathFileNamePart(stream.GetFileName())));
     job.SetProgressText(text);
     const bool isLoaded = job.RunProgressJob();
     return isLoaded || result != ScoreLoadResult::Loaded ? result : ScoreLoadResult::Cancelled;

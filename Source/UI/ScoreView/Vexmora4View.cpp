@@ -42,7 +42,7 @@ namespace vx {
 
 namespace {
 
-constexpr TextId PleaseWait = 63056;
+constexpr TextId PleaseWaitText = 63056;
 constexpr int BusyInterval = 500; // milliseconds between two looks at a busy document
 constexpr double UnitsPerCentimetre = 3600;
 
@@ -253,7 +253,7 @@ void CVexmora4View::OnDraw(CDC& device)
     if (editing == nullptr || isImagePane)
         painter.fillRect(area.ToQRect(), QColorFromColorRef(DeskColour));
     if (GetDocument() != nullptr && GetScoreDocument().IsBusy()) {
-        painter.drawText(window.ToQRect(), Qt::AlignCenter, ResourceText(PleaseWait));
+        painter.drawText(window.ToQRect(), Qt::AlignCenter, ResourceText(PleaseWaitText));
         StartTimer(BusyTimer, BusyInterval);
     }
     if (editing == nullptr)

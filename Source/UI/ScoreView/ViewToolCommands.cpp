@@ -13,7 +13,7 @@ namespace vx {
 namespace {
 
 constexpr TextId HiddenSymbolsHint = 132;
-constexpr TextId DoNotShowHintAgain = 30;
+constexpr TextId DoNotAskAgain = 30;
 
 ContextTest HasMode(uint32_t bits)
 {
@@ -70,8 +70,8 @@ void ToggleHiddenSymbols(ScoreContext&)
     TheApp().UpdateAllDocuments();
     if (Palette().HasMode(editmode::Hidden) && TheApp().GetPageBool(app_setting::NotifyHiddenSymbols)) {
         bool never = false;
-        CCheckedMessageBox::Run(CCheckedMessageBox::ProductTitle, HiddenSymbolsHint, DoNotShowHintAgain,
-                                box::Information, never);
+        CCheckedMessageBox::Run(CCheckedMessageBox::ProductTitle, HiddenSymbolsHint, DoNotAskAgain, box::Information,
+                                never);
         TheApp().SetPageBool(app_setting::NotifyHiddenSymbols, !never);
     }
 }

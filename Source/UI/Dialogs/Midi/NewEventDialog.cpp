@@ -13,7 +13,7 @@ namespace vx {
 namespace {
 
 constexpr TextId UndefinedControllerName = 20583;
-constexpr TextId UndefinedMetaTypeName = 20521;
+constexpr TextId UndefinedMetaName = 20521;
 
 enum NewEventControl
 {
@@ -75,8 +75,7 @@ void CNewEventDialog::OnEventTypeChanged()
             onlyTempoAndMetre ? number == meta::Tempo || number == meta::TimeSignature : number != meta::EndOfTrack;
         if (chosen == status::ControlChange && GetControllerName(number) != StringTableText(UndefinedControllerName))
             AppendNumbered(subTypeList, GetControllerName(number), number);
-        if (chosen == status::Meta && isMetaOffered &&
-            GetMetaTypeName(number) != StringTableText(UndefinedMetaTypeName))
+        if (chosen == status::Meta && isMetaOffered && GetMetaTypeName(number) != StringTableText(UndefinedMetaName))
             AppendNumbered(subTypeList, GetMetaTypeName(number), number);
     }
     subTypeList.SetCurrentIndex(0);

@@ -24,7 +24,7 @@ namespace vx {
 
 namespace {
 
-constexpr TextId EnterWholeNumber = 61712;
+constexpr TextId EnterInteger = 61712;
 constexpr int MostTypedDigits = 6;
 
 bool ConsistsOf(const QString& text, const char* characters)
@@ -170,7 +170,7 @@ int32_t NumberField::Step(int direction) const
     return direction > 0 ? std::min(GetValue() + 1, most) : std::max(GetValue() - 1, least);
 }
 
-CString NumberField::GetRefusal() const { return StringTableText(EnterWholeNumber); }
+CString NumberField::GetRefusal() const { return StringTableText(EnterInteger); }
 
 // Times
 

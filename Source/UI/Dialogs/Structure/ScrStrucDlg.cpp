@@ -29,7 +29,7 @@ constexpr int WheelNotch = 120;
 
 enum StructureText : TextId
 {
-    DoNotShowThisAgain = 124,
+    DoNotShowAgain = 124,
     HasNoParent = 1152,
     HasNoChild = 1153,
     TooManyScoreParts = 1154,
@@ -317,7 +317,7 @@ void CScrStrucDlg::TellOfMixedVoices()
     if (!ProgramSettings().GetPageBool(app_setting::WarnOfVoiceMove))
         return;
     bool neverAgain = false;
-    CCheckedMessageBox::Run(CCheckedMessageBox::ProductTitle, CannotMixVoices, DoNotShowThisAgain, box::Information,
+    CCheckedMessageBox::Run(CCheckedMessageBox::ProductTitle, CannotMixVoices, DoNotShowAgain, box::Information,
                             neverAgain);
     ProgramSettings().SetPageBool(app_setting::WarnOfVoiceMove, !neverAgain);
 }
