@@ -284,8 +284,8 @@ struct WordOrDynamic
         : word(line[index]), letters(CountLettersWithAccented(word.Recognized))
     {
         const CString& text = word.Recognized;
-        isChord =
-            hasChords && text.FindAnyOf("ABCDEFGc") == 0 && IsChordName(text) && StandsAboveStaff(page, word.rect);
+        isChord = hasChords && text.FindAnyOf(ChordRootsAsRead) == 0 && IsChordName(text) &&
+                  StandsAboveStaff(page, word.rect);
         const bool isTextHere = isChord || kind.isOfTitle || kind.areButtons || IsInitial(line, index);
         isSure = isTextHere || (kind.isText && (letters > 1 || IsChordName(text)) && LookupExpression(text) == nullptr);
 

@@ -15,7 +15,6 @@ namespace vx {
 
 namespace {
 
-constexpr const char* Roots = "ABCDEFGc";
 constexpr const char* LikeB = "ß";
 
 // Between the parts of a name, by its height
@@ -128,7 +127,7 @@ private:
                 letters.push_back(symbol);
                 text += symbol.Recognized;
             }
-        if (text != whole.Recognized || text.FindAnyOf(Roots) != 0)
+        if (text != whole.Recognized || text.FindAnyOf(ChordRootsAsRead) != 0)
             return;
         int place = letters.front().Recognized.GetLength();
         for (size_t next = 1; next < letters.size(); place += letters[next++].Recognized.GetLength()) {
@@ -153,7 +152,7 @@ private:
         const SymbolResult &before = letters[i - 1], &letter = letters[i];
         const CRect &root = letters.front().rect, &box = letter.rect;
         const int tolerance = root.Height() / 6;
-        return letter.isSure && before.isSure && letter.Recognized.FindAnyOf("ABCDEFG") == 0 &&
+        return letter.isSure && before.isSure && letter.Recognized.FindAnyOf(ChordRoots) == 0 &&
                before.Recognized.FindAnyOf("/1lI|)(,") < 0 && std::abs(box.top - root.top) <= tolerance &&
                std::abs(box.bottom - root.bottom) <= tolerance &&
                recognizer.CountReferenceInk({before.rect.right + 1, box.top, box.left - 1, box.bottom}) == 0;
@@ -182,10 +181,10 @@ private:
     {
         const int gap = word.rect.left - name.rect.right, height = name.rect.Height();
         const bool isOtherWord = CountLetters(word.Recognized) > LongestPart && IsKnownWord(word.Recognized);
-        if (gap > WidestGap * height || IsTripletBelowEnd(name, word) || name.Recognized.FindAnyOf(Roots) != 0 ||
-            isOtherWord)
+        if (gap > WidestGap * height || IsTripletBelowEnd(name, word) ||
+            name.Recognized.FindAnyOf(ChordRootsAsRead) != 0 || isOtherWord)
             return false;
-        const bool mayBeBass = word.Recognized.FindAnyOf(Roots) == 0;
+        const bool mayBeBass = word.Recognized.FindAnyOf(ChordRootsAsRead) == 0;
         const bool lacksBass = name.Recognized.FindAnyOf("/") == name.Recognized.GetLength() - 1;
         return mayBeBass == lacksBass ||
                (gap < WidestGapAtStroke * height && PrintedChord(name, recognizer).EndsInStroke());

@@ -12,7 +12,6 @@ namespace vx {
 
 namespace {
 
-constexpr std::string_view Roots = "ABCDEFG";
 constexpr double MostCostPerLetter = 0.2,
                  MostCost = 0.9; // no letter or figure may be lost: without it, the chord would be another one
 
@@ -106,10 +105,7 @@ private:
     }
 
     /// A slash that has been read as a "1"
-    bool TakeStrokeBeforeNote()
-    {
-        return rest.size() > 1 && std::string_view("ABCDEFG").find(rest[1]) != std::string_view::npos && Take("1");
-    }
+    bool TakeStrokeBeforeNote() { return rest.size() > 1 && IsChordRoot(rest[1]) && Take("1"); }
 
     /// 0 when another character stands there.
     uint8_t TakeNote()
@@ -240,7 +236,7 @@ const std::vector<std::string>& UsualNames()
 /// Where the bass begins, with its stroke, which may look like a "1" or an "l"; the end of the text without one.
 size_t FindBass(std::string_view text)
 {
-    const size_t letter = text.find_last_of(Roots);
+    const size_t letter = text.find_last_of(ChordRoots);
     const bool isBass = letter != text.npos && letter > 1 && text.size() - letter <= 2 &&
                         std::string_view("/1lI").find(text[letter - 1]) != text.npos;
     return isBass ? letter - 1 : text.size();
@@ -250,10 +246,11 @@ size_t FindBass(std::string_view text)
 std::string FindMeantName(std::string_view text)
 {
     const size_t bass = FindBass(text);
-    if (text.empty() || (Roots.find(text[0]) == Roots.npos && text[0] != 'c'))
+    if (text.empty() || (!IsChordRoot(text[0]) && text[0] != 'c'))
         return {};
-    const std::string* const meant = FindMeant(text.substr(1, bass - 1), UsualNames(), MostCostPerLetter, MostCost,
-                                               [](const std::string& name) { return std::string_view(name); });
+    const std::string* const meant = FindMeant(
+        text.substr(1, bass - 1), UsualNames(), MostCostPerLetter, MostCost,
+        [](const std::string& name) { return std::string_view(name); }, PriceOfReadingChord);
     if (meant == nullptr)
         return {};
     const std::string stroke = bass < text.size() ? "/" : "";

@@ -74,15 +74,15 @@ bool IsChordName(const CString& word)
 int FindNextChordName(const CString& text)
 {
     for (int i = 2; i < text.GetLength() && !IsChordName(text); ++i)
-        if (std::string_view("ABCDEFG").find(text[i]) != std::string_view::npos && text[i - 1] != '/' &&
-            IsChordName(text.Left(i)) && (IsChordName(text.MidFrom(i)) || FindNextChordName(text.MidFrom(i)) > 0))
+        if (IsChordRoot(text[i]) && text[i - 1] != '/' && IsChordName(text.Left(i)) &&
+            (IsChordName(text.MidFrom(i)) || FindNextChordName(text.MidFrom(i)) > 0))
             return i;
     return 0;
 }
 
 bool IsWornChordName(const CString& word)
 {
-    if (std::string_view("ABCDEFG").find(word[0]) == std::string_view::npos)
+    if (!IsChordRoot(word[0]))
         return false;
     CString without = word, withFlats = word; // which wear off first
     for (const char mark : std::string_view(MarksOfLetters)) {
@@ -155,7 +155,7 @@ bool ReadsLikeBassButtons(const LineResult& words)
         std::string_view text(word.Recognized);
         if (CountLettersAndDigits(word.Recognized) == 0)
             continue;
-        const bool hasBass = std::string_view("ABCDEFG").find(text[0]) != text.npos;
+        const bool hasBass = IsChordRoot(text[0]);
         if (hasBass)
             text.remove_prefix(text.size() > 1 && std::string_view("%#").find(text[1]) != text.npos ? 2 : 1);
         if (text.find_first_not_of(Buttons) != text.npos)

@@ -33,7 +33,7 @@ bool IsParenthesis(char byte) { return byte == '(' || byte == ')'; }
 class Prices
 {
 public:
-    Prices()
+    explicit Prices(bool ofChords)
     {
         for (size_t read = 0; read < Bytes; ++read)
             for (size_t printed = 0; printed < Bytes; ++printed)
@@ -55,8 +55,9 @@ public:
                 Of(read, printed) = read == printed ? 0 : PriceOfBareStroke;
         for (const Misreading& each : OcrConfusionTable)
             Add(each);
-        for (const Misreading& each : MisreadSigns)
-            Add(each);
+        if (ofChords)
+            for (const Misreading& each : MisreadSigns)
+                Add(each);
         for (const Misreading& each : MisreadNumbers)
             Add({each.read, each.printed, PriceOfBareStroke});
     }
@@ -99,11 +100,8 @@ bool EndsWith(std::string_view text, std::string_view end)
     return text.size() >= end.size() && text.substr(text.size() - end.size()) == end;
 }
 
-} // namespace
-
-double PriceOfReading(std::string_view read, std::string_view printed, double most)
+double PriceBy(const Prices& prices, std::string_view read, std::string_view printed, double most)
 {
-    static const Prices prices;
     const size_t longer = std::max(read.size(), printed.size()), shorter = std::min(read.size(), printed.size());
     if (LeastPriceOfDifferentLength * double(longer - shorter) > most)
         return AnyPrice;
@@ -134,6 +132,20 @@ double PriceOfReading(std::string_view read, std::string_view printed, double mo
         lowestBefore = lowest;
     }
     return table[read.size() * width + printed.size()];
+}
+
+} // namespace
+
+double PriceOfReading(std::string_view read, std::string_view printed, double most)
+{
+    static const Prices prices(false);
+    return PriceBy(prices, read, printed, most);
+}
+
+double PriceOfReadingChord(std::string_view read, std::string_view printed, double most)
+{
+    static const Prices prices(true);
+    return PriceBy(prices, read, printed, most);
 }
 
 } // namespace vx

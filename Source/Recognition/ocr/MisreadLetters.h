@@ -37,7 +37,7 @@ constexpr Misreading OcrConfusionTable[] = {
 };
 
 /// How the names of chords are misread, whose figures and signs are small, raised and often written by hand. A "%" is a
-/// flat. PrintedChord goes by it for each glyph, and ChordSuffix for the whole name.
+/// flat. PrintedChord goes by it for each glyph, and ChordSuffix for the whole name; no other words do.
 constexpr Misreading MisreadSigns[] = {
     {"T", "7", 0.25}, {"t", "7", 0.25}, {"1", "7", 0.25}, {"j", "7", 0.25}, {"?", "7", 0.1}, {"'", "7", 0.1},
     {"7w", "7%9", 0.1}, {"q", "9", 0.1}, {"y", "9", 0.3},
@@ -53,11 +53,14 @@ constexpr Misreading MisreadSigns[] = {
 /// The cheapest way from what was printed to what was read, with letters lost, added, misread, joined and torn apart.
 /// What costs more than the limit has no exact price.
 double PriceOfReading(std::string_view read, std::string_view printed, double most = AnyPrice);
+/// The same for the name of a chord, or a part of it.
+double PriceOfReadingChord(std::string_view read, std::string_view printed, double most = AnyPrice);
 
 /// The entry of a list that a text was most likely meant to be; null when two are equally near, or none is near enough
 /// for its length.
 template <class List, class TextOf>
-auto FindMeant(std::string_view read, const List& list, double mostPerLetter, double most, TextOf textOf)
+auto FindMeant(std::string_view read, const List& list, double mostPerLetter, double most, TextOf textOf,
+               double (*priceOf)(std::string_view, std::string_view, double) = PriceOfReading)
     -> decltype(&*std::begin(list))
 {
     decltype(&*std::begin(list)) meant = nullptr;
@@ -65,7 +68,7 @@ auto FindMeant(std::string_view read, const List& list, double mostPerLetter, do
     for (const auto& entry : list) {
         const std::string_view printed = textOf(entry);
         const double limit = std::min(most, mostPerLetter * double(printed.size()));
-        const double price = PriceOfReading(read, printed, limit);
+        const double price = priceOf(read, printed, limit);
         if (price > limit)
             continue;
         isTie = meant != nullptr && price == most;

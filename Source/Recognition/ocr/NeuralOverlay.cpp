@@ -3,6 +3,7 @@
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/ocr/Blob.h"
 #include "Recognition/ocr/CharRecognizer.h"
+#include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/Umlauts.h"
 #include "Recognition/page/RectGeometry.h"
 
@@ -510,7 +511,7 @@ private:
     {
         while (index-- > 0 && symbols[index].rect.left >= sign.left - WidestNeighbour) {
             const SymbolResult& letter = symbols[index];
-            if (letter.IsAccepted() && letter.Recognized.FindAnyOf("ABCDEFGc") == 0 &&
+            if (letter.IsAccepted() && letter.Recognized.FindAnyOf(ChordRootsAsRead) == 0 &&
                 std::abs(sign.left - letter.rect.right) <= letter.rect.Width() / 4 &&
                 letter.rect.Center().y > sign.top && letter.rect.Center().y < sign.bottom)
                 return true;

@@ -120,7 +120,8 @@ bool IsDashedLine(const CString& text)
 /// Among chords, a letter and a digit are one that has no form here, or one that has lost its start.
 bool IsChordWithoutForm(const CString& text)
 {
-    const bool hasRoot = text.FindAnyOf("ABCDEFGH") == 0, lacksStart = text[0] == '?' && text.FindAnyOf("ABCDEFG") == 1;
+    const bool hasRoot = text.FindAnyOf("ABCDEFGH") == 0;
+    const bool lacksStart = text[0] == '?' && text.FindAnyOf(ChordRoots) == 1;
     return lacksStart || (hasRoot && (CountLettersAndDigits(text) > 1 || text.FindAnyOf("#%?") > 0));
 }
 

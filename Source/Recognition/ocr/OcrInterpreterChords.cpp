@@ -70,7 +70,7 @@ void JoinPartsOfChords(LineResult& words)
                IsChordName(text);
     };
     const auto continuesName = [](const CString& name, const CString& text) {
-        const bool beginsName = std::string_view("ABCDEFG").find(text[0]) != std::string_view::npos;
+        const bool beginsName = IsChordRoot(text[0]);
         return name.FindAnyOf("/") == name.GetLength() - 1 ? beginsName : !beginsName && text != "/";
     };
     for (size_t i = 1; i < words.size();) {

@@ -3,6 +3,7 @@
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/ocr/CharRecognizer.h"
 #include "Recognition/ocr/OcrLineAssembler.h"
+#include "Recognition/ocr/OcrTexts.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -15,8 +16,7 @@ namespace vx {
 
 namespace {
 
-constexpr const char* Roots = "ABCDEFGc"; // "C" and "c" are told apart later
-constexpr int FewestColumnsOfSign = 3;    // pixels
+constexpr int FewestColumnsOfSign = 3; // pixels
 constexpr int MostTouchingParts = 3;
 constexpr double NarrowestSign = 0.3; // by the height of the glyph that holds it
 constexpr double NarrowestPair = 1.2; // of its height: a stroke and the bass behind it
@@ -55,7 +55,7 @@ bool IsFadedSharp(const SymbolResult& root, const SymbolResult& bar, const Symbo
     const bool areAlike = std::abs(bar.rect.left - other.rect.left) <= 2 &&
                           std::abs(bar.rect.right - other.rect.right) <= 2 && distance > bar.rect.Height() &&
                           2 * distance <= root.rect.Height() && 2 * bar.rect.Height() < root.rect.Height();
-    return root.Line == bar.Line && bar.Line == other.Line && areAlike && ContainsAnyOf(root, Roots) &&
+    return root.Line == bar.Line && bar.Line == other.Line && areAlike && ContainsAnyOf(root, ChordRootsAsRead) &&
            bar.rect.left - root.rect.right <= root.rect.Width() / 2;
 }
 
@@ -65,8 +65,8 @@ bool IsOneOf(const CString& text, const char* set) { return text.GetLength() == 
 bool MayFollowInName(const CString& before, const CString& part)
 {
     if (before.IsEmpty() || before == "/")
-        return IsOneOf(part, "ABCDEFGc");
-    if (IsOneOf(before, "ABCDEFGc"))
+        return IsOneOf(part, ChordRootsAsRead);
+    if (IsOneOf(before, ChordRootsAsRead))
         return IsOneOf(part, "#%bm/");
     if (IsOneOf(before, "#%b"))
         return part.FindAnyOf("/mos+5679") == 0;
@@ -83,8 +83,10 @@ bool MayBeSeveralParts(const SymbolResult& glyph, const CString& before, const C
     const bool isLikeBass = (text == "m" || text == "rn" || text == "ffi") && isTall && isBehindPart;
     const bool isUnread =
         (glyph.IsRejected() || (!glyph.isSure && IsOneOf(text, "qWwh"))) && box.Width() > NarrowestPart * box.Height();
-    const bool isRootWithSharp = text.GetLength() == 2 && IsOneOf(text.Left(1), Roots) && text.Right(1) == "#";
-    const bool isBehindRoot = IsOneOf(before, Roots), isSignBeforeBass = IsOneOf(text, "%#") && IsOneOf(after, Roots);
+    const bool isRootWithSharp =
+        text.GetLength() == 2 && IsOneOf(text.Left(1), ChordRootsAsRead) && text.Right(1) == "#";
+    const bool isBehindRoot = IsOneOf(before, ChordRootsAsRead),
+               isSignBeforeBass = IsOneOf(text, "%#") && IsOneOf(after, ChordRootsAsRead);
     return isWide || isLikeBass || isUnread || isRootWithSharp || (isBehindRoot && (text == "ff" || isSignBeforeBass));
 }
 

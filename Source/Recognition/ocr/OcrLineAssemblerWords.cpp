@@ -49,7 +49,7 @@ bool HasSizeOfLetter(const TextLineState& line, const SymbolResult& word, const 
     if (fitsWord && height >= LowestStrokeInWord * word.rect.Height())
         return true; // the stroke before a chord's bass, too
     // The raised sign of a chord
-    if (ContainsAnyOf(word, "ABCDEFG") && word.Recognized.LeadingRunIn("ABCDEFG%#m") == word.Recognized &&
+    if (ContainsAnyOf(word, ChordRoots) && word.Recognized.LeadingRunIn("ABCDEFG%#m") == word.Recognized &&
         height >= LowestRaisedSign * word.rect.Height() && glyph.rect.Width() >= height / 2 &&
         middle < word.rect.Center().y)
         return true;

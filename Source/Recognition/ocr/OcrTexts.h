@@ -18,6 +18,11 @@ inline bool IsMarkOfLetter(char byte) { return byte == '*' || byte == '@' || byt
 /// against a dictionary.
 constexpr char SureMark = '\x01';
 
+/// The letters with which the names of chords begin; a "C" may have been read as a "c".
+constexpr const char* ChordRoots = "ABCDEFG";
+constexpr const char* ChordRootsAsRead = "ABCDEFGc";
+inline bool IsChordRoot(char byte) { return byte >= 'A' && byte <= 'G'; }
+
 /// Removes the marks of unread glyphs, or makes a blank of each short run of them. Those of sure letters always go.
 void ReplaceOcrMarks(CString& text, bool toBlank);
 /// Dashes, curly apostrophes and ligatures become what a typewriter has.

@@ -34,7 +34,6 @@ constexpr double LowestFigure = 0.55, LowestSign = 0.7, TallestSmallLetter = 0.9
 // By its own height
 constexpr double NarrowestPair = 0.6, WidestTallM = 1.2;
 
-constexpr const char* Roots = "ABCDEFGc";
 constexpr const char* Signs = "%#";
 constexpr const char* CrossedRing = "m7b5";
 constexpr const char* UnreadBowl = "$";
@@ -124,14 +123,14 @@ PrintedChord::PrintedChord(const SymbolResult& word, CCharRecognizer& recognizer
 void PrintedChord::CutSignOffRoot()
 {
     SymbolResult letter = characters.front(), sign = letter;
-    if (characters.size() > 1 && IsOneOf(letter, Roots) && IsOneOf(characters[1], Signs) && !letter.isSure &&
+    if (characters.size() > 1 && IsOneOf(letter, ChordRootsAsRead) && IsOneOf(characters[1], Signs) && !letter.isSure &&
         !characters[1].isSure && letter.rect.right == characters[1].rect.left) {
         letter.rect.UnionWith(characters[1].rect);
         sign = characters[1];
         sign.rect = letter.rect;
         characters.erase(characters.begin() + 1);
     }
-    else if (letter.Recognized.GetLength() == 2 && letter.Recognized.FindAnyOf(Roots) == 0 &&
+    else if (letter.Recognized.GetLength() == 2 && letter.Recognized.FindAnyOf(ChordRootsAsRead) == 0 &&
              letter.Recognized.MidFrom(1).FindAnyOf(Signs) == 0) {
         sign.Recognized = letter.Recognized.MidFrom(1);
         letter.Recognized = letter.Recognized.Left(1);
@@ -151,7 +150,7 @@ void PrintedChord::CutSignOffRoot()
     characters.insert(characters.begin() + 1, sign);
 }
 
-bool PrintedChord::HasRoot() const { return !characters.empty() && IsOneOf(characters.front(), Roots); }
+bool PrintedChord::HasRoot() const { return !characters.empty() && IsOneOf(characters.front(), ChordRootsAsRead); }
 
 bool PrintedChord::LacksStart(int endBefore) const
 {
