@@ -70,6 +70,19 @@ TEST(PrintedChord, WhatSoftPrintMakesOfItsFiguresIsKnownByItsSize)
     }
 }
 
+/// The figures of "7b9", which look like one where they touch, are taller.
+TEST(PrintedChord, AnMIsNoTallerThanItsRoot)
+{
+    for (const auto& [top, name] : {std::pair(20, "AM"), std::pair(12, "A*")}) {
+        CCharRecognizer recognizer;
+        SymbolResult letter{{0, 20, 30, 60}, "A", {}, SymbolGroup::Recognized};
+        const SymbolResult figures{{32, top, 92, 60}, "M", {}, SymbolGroup::Recognized};
+        recognizer.results.symbols = {letter, figures};
+        letter.Merge(figures);
+        EXPECT_STREQ(PrintedChord(letter, recognizer).ReadWhole(1000).Recognized, name);
+    }
+}
+
 TEST(PrintedChord, ASevenThatTouchesItsRootIsNoSign)
 {
     const std::string_view rows[] = {
