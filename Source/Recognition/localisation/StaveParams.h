@@ -45,9 +45,11 @@ struct StaveParams
     CPoint StaffOrigin() const; ///< the start of the top line; throws like Build
 
     int LineWeight() const; ///< how much of the staff its lines cover, in per mille
+    // Usual print lies between the two.
     bool HasHeavyLines() const { return LineWeight() > 230; }
     bool HasLightLines() const { return LineWeight() < 110; }
 
+    // A is for filled heads, B for hollow ones.
     void AddNoteWidthA(int width) { filledHeadWidth.Add(width); }
     void AddNoteWidthB(int width) { hollowHeadWidth.Add(width); }
     void ResetBeamThickness(int thickness) { beamThickness = RunningMean(thickness); }

@@ -19,7 +19,7 @@ constexpr int PortatoReach = 5;                              // likewise, over i
 constexpr double NarrowestFermata = 2;                       // the curls of a "Ped." that a slur crosses are smaller
 constexpr double LargestFermataDot = 0.8;                    // a head under a short slur is wider
 constexpr double ShortestDownBow = 0.75, LongestDownBow = 2; // its legs
-constexpr int LowestWedgeInEighths = 7;                      // of a space
+constexpr int LowestChevronInEighths = 7;                    // of a space
 constexpr double LeastTinyDot = 0.2, LargestTinyDot = 0.45;  // in small print, where a dot has no outline
 constexpr int LeastSpaceOfEvenDots = 18;                     // pixels
 constexpr int LeastInkOfTinyDot = 650;                       // per mille of its box
@@ -117,9 +117,10 @@ public:
     {
         return FirstInMiddleColumn([&](const Run& run) { return FermataFrom(run, opening); });
     }
-    Found DetectWedge(int opening) const
+    /// The V of an up bow, or of a strong accent, which may stand on its head.
+    Found DetectChevron(int opening) const
     {
-        return FirstInMiddleColumn([&](const Run& run) { return UnlessLetter(WedgeFrom(run, opening)); });
+        return FirstInMiddleColumn([&](const Run& run) { return UnlessLetter(ChevronFrom(run, opening)); });
     }
 
     Found DetectDownBow() const
@@ -167,7 +168,7 @@ public:
     }
 
     /// The old sign for a short note. From the note outwards.
-    Found DetectWedgeOfStaccato(int direction) const
+    Found DetectWedge(int direction) const
     {
         for (int i = 0; i < box.Height(); ++i) {
             const int y = direction > 0 ? box.top + i : box.bottom - 1 - i;
@@ -404,7 +405,7 @@ private:
         return true;
     }
 
-    // Fermatas and wedges: two arms that spread from a crown
+    // Fermatas and chevrons: two arms that spread from a crown
 
     /// The column whose ink reaches farthest from a row in a direction; of equals, the one nearest to a preferred one.
     int FarthestColumn(Span columns, int y, int direction, int preferred) const
@@ -543,17 +544,17 @@ private:
         return arch;
     }
 
-    Found WedgeFrom(const Run& seed, int opening) const
+    Found ChevronFrom(const Run& seed, int opening) const
     {
         const std::optional<CPoint> tip = CrownFrom(seed, opening, headWidth / 2);
-        const Found wedge =
-            tip ? ArmsFrom(*tip, opening, {LowestWedgeInEighths * s / 8, headWidth / 2, 3 * headWidth, 2}) : Found();
-        if (!wedge || 2 * wedge->Width() > 3 * box.Width())
+        const Found chevron =
+            tip ? ArmsFrom(*tip, opening, {LowestChevronInEighths * s / 8, headWidth / 2, 3 * headWidth, 2}) : Found();
+        if (!chevron || 2 * chevron->Width() > 3 * box.Width())
             return {};
-        const int depth = wedge->Height();
+        const int depth = chevron->Height();
         const int straight =
             std::min(RunsOnStraightLine(arms.first, depth, tip->x), RunsOnStraightLine(arms.second, depth, tip->x));
-        return straight >= 2 * depth / 3 && !MeetAgain(depth) ? wedge : Found();
+        return straight >= 2 * depth / 3 && !MeetAgain(depth) ? chevron : Found();
     }
 
     /// As those of the letter A do in its bar.
@@ -723,7 +724,7 @@ std::uint32_t FindBowingMarks(const StaveParams& staff, const CRect& note, MarkR
 {
     const NoteSurroundings around(staff, note);
     return Store(NoteMark::DownBow, around.AboveStaff().DetectDownBow(), rects) |
-           Store(NoteMark::UpBow, around.Above().DetectWedge(-1), rects);
+           Store(NoteMark::UpBow, around.Above().DetectChevron(-1), rects);
 }
 
 std::uint32_t FindAccents(const StaveParams& staff, const CRect& note, MarkRects& rects)
@@ -736,8 +737,8 @@ std::uint32_t FindAccents(const StaveParams& staff, const CRect& note, MarkRects
 std::uint32_t FindStrongAccents(const StaveParams& staff, const CRect& note, MarkRects& rects)
 {
     const NoteSurroundings around(staff, note);
-    return Store(NoteMark::StrongAccentAbove, around.Above().DetectWedge(+1), rects) |
-           Store(NoteMark::StrongAccentBelow, around.Below().DetectWedge(-1), rects);
+    return Store(NoteMark::StrongAccentAbove, around.Above().DetectChevron(+1), rects) |
+           Store(NoteMark::StrongAccentBelow, around.Below().DetectChevron(-1), rects);
 }
 
 std::uint32_t FindTenutos(const StaveParams& staff, const CRect& note, MarkRects& rects)
@@ -759,10 +760,9 @@ std::uint32_t FindStaccato(const StaveParams& staff, const CRect& note, const Is
     if (const std::uint32_t above =
             Store(NoteMark::StaccatoAbove, around.CloseAbove(reach).DetectStaccato(-1, isDynamicAt), rects))
         return above;
-    if (const std::uint32_t below =
-            Store(NoteMark::StaccatoBelow, around.BelowAndOut(reach).DetectWedgeOfStaccato(+1), rects))
+    if (const std::uint32_t below = Store(NoteMark::StaccatoBelow, around.BelowAndOut(reach).DetectWedge(+1), rects))
         return below;
-    return Store(NoteMark::StaccatoAbove, around.AboveAndOut(reach).DetectWedgeOfStaccato(-1), rects);
+    return Store(NoteMark::StaccatoAbove, around.AboveAndOut(reach).DetectWedge(-1), rects);
 }
 
 std::uint32_t FindPortatos(const StaveParams& staff, const CRect& note, std::uint32_t marks, MarkRects& rects)

@@ -17,8 +17,12 @@ constexpr int ShortestBracket = 2; // spaces
 
 bool HasSizeOfDigit(const XYWHRect& box, int s)
 {
-    return box.width >= (s + 2) / 4 && box.width <= (14 * s + 5) / 10 && box.height >= (3 * s + 2) / 4 &&
-           box.height <= (17 * s + 5) / 10 && 10 * box.width <= 11 * box.height;
+    // Hundredths of a space. A bare 1 is the narrowest, dots are lower, and the figures of time signatures taller.
+    constexpr int Narrowest = 25, Widest = 140, Lowest = 75, Tallest = 170;
+    constexpr int WidestForHeight = 110; // per cent: heads, and figures that touch, are wider
+    const auto pixels = [s](int hundredths) { return RoundedMean(hundredths * s, 100); };
+    return box.width >= pixels(Narrowest) && box.width <= pixels(Widest) && box.height >= pixels(Lowest) &&
+           box.height <= pixels(Tallest) && 100 * box.width <= WidestForHeight * box.height;
 }
 
 /// Digits that stand beside a scrap of music come out of the text engines as such words.

@@ -24,6 +24,7 @@ struct MarkRule
     std::uint32_t above;
     std::uint32_t below;
 };
+/// What has a stroke through it is a mordent to the recogniser, as in MusicXML, and an inverted mordent to the score.
 constexpr MarkRule MarkRules[] = {
     {&StemArticulations::staccato, NoteMark::StaccatoAbove, NoteMark::StaccatoBelow},
     {&StemArticulations::accent, NoteMark::AccentAbove, NoteMark::AccentBelow},

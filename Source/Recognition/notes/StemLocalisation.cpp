@@ -108,8 +108,8 @@ bool FindStemNotes(CLocStem& stem, const StaffLocData& staff)
 
 bool HasHeadsAtWrongEnd(const CLocStem& stem)
 {
-    const bool goesOnAbove =
-        stem.stemRect.top<stem.notesRect.top, goesOnBelow = stem.stemRect.bottom> stem.notesRect.bottom;
+    const bool goesOnAbove = stem.stemRect.top < stem.notesRect.top;
+    const bool goesOnBelow = stem.stemRect.bottom > stem.notesRect.bottom;
     return goesOnAbove != goesOnBelow && goesOnAbove == stem.pointsDown;
 }
 
@@ -317,24 +317,29 @@ void ProbeStem(CLocStem& stem, const StaffLocData& staff)
 }
 
 std::optional<Interval> FindWhiteGap(const CRunLengthImage& image, const CRect& stem, int fromY, int toY,
-                                     bool singlePass)
+                                     bool mustBeClean)
 {
+    constexpr int LeastRows = 2; // A single one is a flaw in the print.
     const int step = fromY < toY ? 1 : -1, middle = (stem.left + stem.right + 1) / 2;
-    for (int pass = 0; pass < (singlePass ? 1 : 2); ++pass) {
-        int length = 0;
+    const auto isWhite = [&](const Run& run) { return !run.black && run.end >= stem.right; };
+    const auto isMostlyWhite = [&](const Run& run) { return run.black ? run.end < middle : run.end > middle; };
+    const auto findGap = [&](const auto& isGap) -> std::optional<Interval> {
+        int rows = 0;
         bool hasSeenInk = false;
         for (int y = fromY + step; (toY - y) * step > 0; y += step) {
-            const Run run = image.RowRunAt(stem.left, y);
-            if (pass == 0 ? !run.black && run.end >= stem.right : run.black ? run.end < middle : run.end > middle) {
-                length += hasSeenInk;
+            if (isGap(image.RowRunAt(stem.left, y))) {
+                rows += hasSeenInk ? 1 : 0;
                 continue;
             }
-            if (length >= 2)
-                return step > 0 ? Interval{y - length, y - 1} : Interval{y + 1, y + length};
-            length = 0, hasSeenInk = true;
+            if (rows >= LeastRows)
+                return step > 0 ? Interval{y - rows, y - 1} : Interval{y + 1, y + rows};
+            rows = 0;
+            hasSeenInk = true;
         }
-    }
-    return std::nullopt;
+        return std::nullopt;
+    };
+    const std::optional<Interval> gap = findGap(isWhite);
+    return gap || mustBeClean ? gap : findGap(isMostlyWhite);
 }
 
 } // namespace vx

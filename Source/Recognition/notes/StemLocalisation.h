@@ -35,9 +35,9 @@ void CompleteWithHead(CLocStem& stem, const CLocNote& head, StaffLocData& staff)
 /// Finds only the heads, of a stem that is made up for a test. The staff learns nothing from them.
 void ProbeStem(CLocStem& stem, const StaffLocData& staff);
 
-/// The first break in a stem, of two rows or more, on the way from one row to another. Where there is no clean one,
-/// the second pass takes rows in which only the left half of the stem has ink.
+/// The first break in a stem, of two rows or more, on the way from one row to another. Unless it must be clean, it
+/// may then be one in which only the left half of the stem has ink.
 std::optional<Interval> FindWhiteGap(const CRunLengthImage& image, const CRect& stem, int fromY, int toY,
-                                     bool singlePass);
+                                     bool mustBeClean);
 
 } // namespace vx
