@@ -49,7 +49,7 @@ constexpr TextId ValueTitle = 25026;
 constexpr TextId EditPitchText = 137;
 
 constexpr int32_t MostSmpte[] = {127, 59, 59, 29, 99};
-constexpr int32_t SlowestTempo = BpmToMicroseconds(CMidiTempo::MostMicroseconds);
+constexpr int32_t SlowestTempo = MicrosecondsToBpm(CMidiTempo::MostMicroseconds);
 constexpr int32_t FastestTempo = 0xFFFFFF;
 constexpr int32_t MostByte = 255;
 

@@ -177,6 +177,7 @@ public:
     }
 };
 
+/// A hairpin, or its part in one line.
 class CHarpinChunk : public CDynamicCommonChunk
 {
 public:

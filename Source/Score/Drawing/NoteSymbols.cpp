@@ -16,8 +16,8 @@ namespace vx {
 
 namespace {
 
-// In staff spaces
 constexpr int StemOfWholeNote = 7 * HeightOfStep, MiddleLine = ReferenceStep + 4;
+// In staff spaces
 constexpr double StemFromHeadMiddle = 0.1; // where a stem meets its slanted head
 constexpr double DotPitch = 0.75;
 constexpr double AccidentalGap = 0.16; // between an accidental and what it stands before

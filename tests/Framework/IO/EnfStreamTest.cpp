@@ -29,7 +29,8 @@ TEST(EnfStream, EveryFormIsReadAsItWasWritten)
 {
     CEnfOutStream out;
     out.WriteFileHeader();
-    EXPECT_EQ(out.GetBytes(), (std::vector<uint8_t>{0x45, 0x4E, 0x46, 0x20, 0x02, 0x4A}));
+    constexpr uint16_t Version = CEnfOutStream::CurrentVersion;
+    EXPECT_EQ(out.GetBytes(), (std::vector<uint8_t>{'E', 'N', 'F', ' ', Version >> 8, Version & 0xFF}));
     out.Write<int16_t>(-2);
     out.Write<bool>(true);
     out.WriteString("Größe");
