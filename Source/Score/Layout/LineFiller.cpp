@@ -107,8 +107,10 @@ LineFiller::Bar LineFiller::FindRoomOf(CSystem& bar)
 void LineFiller::ChooseWidths()
 {
     crowding = FindCrowding(1);
-    constexpr double PullOfSongs = 0.83;    // Syllables keep their notes apart, so these need less room of their own.
-    constexpr double PullOfOrchestra = 0.9; // There each line takes a page.
+    // Syllables keep their notes apart, so these need less room of their own. At 0.92, songs with short words already
+    // have a bar less in a line.
+    constexpr double PullOfSongs = 0.83;
+    constexpr double PullOfOrchestra = 0.9; // There each line takes a page, and a bar more spares a turn.
     constexpr size_t LeastOfOrchestra = 8;
     const bool isOrchestra = !bars.empty() && bars.front().staffSpaces.size() >= LeastOfOrchestra;
     const double pull = density == Density::Present ? FindPresentPull()
@@ -140,8 +142,8 @@ void LineFiller::Run(size_t barsPerLine, const std::vector<size_t>& lineCounts)
 
 bool LineFiller::KeepLines(const std::vector<size_t>& ends)
 {
-    constexpr double LeastKept = 0.8;
-    constexpr double MostSpareLines = 1.7;
+    constexpr double LeastKept = 0.8;      // of the ends; with fewer, nobody would know the lines of the file again
+    constexpr double MostSpareLines = 1.7; // times those that the music needs: beyond that, its paper was far narrower
     keptLines.clear();
     const bool namesEveryBar = std::none_of(bars.begin() + 1, bars.end(), [&](const Bar& bar) {
         return !bar.bar->HasNoBreak() && !std::binary_search(ends.begin(), ends.end(), &bar - bars.data());
@@ -161,9 +163,10 @@ bool LineFiller::KeepLines(const std::vector<size_t>& ends)
 /// stay.
 std::vector<size_t> LineFiller::FindLinesLike(const std::vector<size_t>& ends) const
 {
-    constexpr double Most = 1.1; // of what a line usually holds
-    constexpr double Least = 0.4;
-    constexpr double Best = 0.85;
+    // Shares of what a line usually holds. The best one decides between ways that keep as many ends.
+    constexpr double Least = 0.4, Best = 0.85, Most = 1.1;
+    constexpr double CostOfOtherEnd = 1;
+    constexpr double CostOfEmptyLine = 1.5; // To fill it, one end may change, but not two.
     struct Way
     {
         double cost = std::numeric_limits<double>::infinity();
@@ -181,13 +184,14 @@ std::vector<size_t> LineFiller::FindLinesLike(const std::vector<size_t>& ends) c
             if (share > Most && end > start + 1)
                 break;
             const bool isKept = std::binary_search(ends.begin(), ends.end(), end);
-            const double ofShare = (share - Best) * (share - Best) + (share < Least && !mustEnd(end) ? 1.5 : 0);
-            const double costOfLine = ofShare + (isKept ? 0 : 1);
+            const double ofShare =
+                (share - Best) * (share - Best) + (share < Least && !mustEnd(end) ? CostOfEmptyLine : 0);
+            const double costOfLine = ofShare + (isKept ? 0 : CostOfOtherEnd);
             if (!(end < bars.size() && bars[end].bar->HasNoBreak()) && cost + costOfLine < ways[end].cost)
                 ways[end] = {cost + costOfLine, start};
             if (mustEnd(end))
                 break;
-            cost += isKept ? 1 : 0; // This end is passed over.
+            cost += isKept ? CostOfOtherEnd : 0; // This end is passed over.
         }
     }
     std::vector<size_t> found;
@@ -199,6 +203,7 @@ std::vector<size_t> LineFiller::FindLinesLike(const std::vector<size_t>& ends) c
 
 bool LineFiller::IsCrowded() const
 {
+    // Times the room of the notes alone. At 1.3, long words no longer get the lines that a page has room for.
     constexpr double Usual = 1.17;
     return crowding > Usual;
 }
