@@ -619,6 +619,22 @@ TEST_F(PaginationTest, LinesThatTheUserHasChosenStayWhereABarIsInserted)
     EXPECT_EQ(Paginate(), "4 3 3 3 3 3 3 3");
 }
 
+TEST_F(PaginationTest, APageThatTheUserEndsLeavesNoBarAloneAndNoGapAboveTheNextPage)
+{
+    constexpr int32_t Gap = 2000;
+    BuildPart(1, 24);
+    for (int bar = 0; bar < 24; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    Part().SetBarsPerLine(building, 0, 23, 3);
+    Bar(10).SetParam(CSystem::TopOffset, Gap);
+    Paginate();
+    SetLayoutBreakWithUndo(edit, Part(), *Bar(6).GetEndBarline(), CBarlineChunk::BreakPage);
+    EXPECT_EQ(Paginate(), "3 4 | 3 3 3 3 3 2");
+    SetLayoutBreakWithUndo(edit, Part(), *Bar(9).GetEndBarline(), CBarlineChunk::BreakPage);
+    EXPECT_EQ(Bar(10).GetParam(CSystem::TopOffset), 0);
+}
+
 TEST_F(PaginationTest, OnlyTheFirstLineIsIndentedWhenBarsComeBeforeAShortPiece)
 {
     constexpr int32_t Indent = 6000;

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Layout/BarNeeds.h"
 #include "Score/Layout/BarSpacer.h"
@@ -335,6 +336,23 @@ static void RefillAroundBreak(CEditTransaction& transaction, CPart& part, CSyste
         SpaceNaturally(transaction, *each, true);
 }
 
+/// A bar that a new break has left alone in its line goes to those before it when they have room for it.
+static void TakeIntoLineBefore(CEditTransaction& transaction, CPart& part, CSystem* bar)
+{
+    if (part.pageSetup.FollowsScan() || bar == nullptr || bar->GetPrevSystem() == nullptr || bar->HasForcedBreak() ||
+        part.FindSystemLineOfBar(*bar)->GetBars().size() > 1)
+        return;
+    const SystemLine& before = *part.FindSystemLineOfBar(*bar->GetPrevSystem());
+    std::vector<CSystem*> bars = before.GetBars();
+    bars.push_back(bar);
+    if (CountBarsThatFit(transaction, bars, before.GetPage().GetFormat()) < bars.size())
+        return;
+    FillLine(transaction, bars, before.GetPage().GetFormat());
+    part.Paginate(false);
+    for (CSystem* each : bars)
+        SpaceNaturally(transaction, *each, true);
+}
+
 void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarlineChunk& barline, uint32_t layoutBreak)
 {
     if (barline.GetLayoutBreak() == layoutBreak)
@@ -352,7 +370,8 @@ void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarline
             lines.KeepProportions(transaction);
             part.Paginate(false);
             renewal.PutSignsBesideNotes(transaction);
-            return;
+            TakeIntoLineBefore(transaction, part, barline.GetPrecedingBar());
+            return ShareGapsOfPages(transaction, part); // The line that opens a page now would keep the gap above it.
         }
         RefillAroundBreak(transaction, part, *barline.GetPrecedingBar(), renewal);
         renewal.RunForOtherLines(transaction);
