@@ -86,6 +86,20 @@ TEST_F(TempoHandover, TheNextBarTakesItOverUnlessItHasItsOwn)
     });
 }
 
+TEST_F(TempoHandover, AnATempoIsNoneWithoutTheTempoThatItLeadsBackTo)
+{
+    AddWords(0, FirstNote, "Andante");
+    for (const int bar : {2, 4})
+        AddChunk<CTempoSymbolChunk>(Measure(0, bar), FirstNote, CTempoSymbolChunk::ATempo);
+    const auto count = [&] { return Measure(0, 0).FindChunkByTag(tags::TempoSymbol) == nullptr ? 0 : 1; };
+    for (const int last : {2, 3}) {
+        DeleteBars(0, last);
+        EXPECT_EQ(List().substr(0, 9), "0 Andante") << last;
+        EXPECT_EQ(count(), 0) << last;
+        history.Undo();
+    }
+}
+
 TEST_F(TempoHandover, ItStandsAtTheFirstNoteAndClearOfWhatIsThere)
 {
     CTextChunk& tempo = AddWords(0, FirstNote, "Andante");

@@ -34,8 +34,18 @@ bool StandsOverStart(const CTextChunk& text)
            text.GetPitch() > ExtentOfLines(measure).top;
 }
 
+/// It needs a tempo before it, to which it leads back.
+bool IsMereReturn(const CMeasureChunk& sign)
+{
+    return sign.tag == tags::TempoSymbol &&
+           static_cast<const CTempoSymbolChunk&>(sign).GetKind() == CTempoSymbolChunk::ATempo &&
+           static_cast<const CTempoSymbolChunk&>(sign).GetTempoValue() == 0;
+}
+
 bool SetsTempo(const CMeasureChunk& sign)
 {
+    if (IsMereReturn(sign))
+        return false;
     if (sign.tag == tags::Text) {
         const auto& text = static_cast<const CTextChunk&>(sign);
         return BeginsPassage(text.GetTextData(), StandsOverStart(text)) && !BelongsToPage(text);
@@ -72,12 +82,17 @@ int32_t FindStartOfMusic(const CMeasure& measure)
     return first == nullptr || measure.GetWholeMeasureRest() != nullptr ? measure.XOfPosition(0) : first->GetLinearX();
 }
 
+bool StandsAtStart(const CMeasureChunk& sign)
+{
+    const CMeasure& measure = *sign.GetMeasure();
+    return sign.GetLinearX() <= FindStartOfMusic(measure) + 2 * measure.GetParam(CMeasure::LineSpacing);
+}
+
 bool BeginsWithTempo(const CSystem& bar)
 {
     return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
-        const int32_t start = FindStartOfMusic(*measure) + 2 * measure->GetParam(CMeasure::LineSpacing);
         return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(),
-                           [&](const auto& sign) { return SetsTempo(*sign) && sign->GetLinearX() <= start; });
+                           [](const auto& sign) { return SetsTempo(*sign) && StandsAtStart(*sign); });
     });
 }
 
@@ -135,8 +150,16 @@ void HandOver(CEditTransaction& transaction, const CSystem& from, const CSystem&
         const Signs tempo = FindLastTempo(*measure);
         CMeasure* same = to.GetMeasure(measure->GetStaffIndex());
         CMeasure* heir = same->IsVisible() ? same : to.GetFirstVisibleMeasure();
-        if (!tempo.empty() && heir != nullptr)
-            MoveToStart(transaction, tempo, *heir);
+        if (tempo.empty() || heir == nullptr)
+            continue;
+        Signs returns;
+        for (const auto& sign : heir->GetChunks()) {
+            if (IsMereReturn(*sign) && StandsAtStart(*sign))
+                returns.push_back(sign.get());
+        }
+        MoveToStart(transaction, tempo, *heir);
+        for (CMeasureChunk* sign : returns) // They would say the same again.
+            sign->DeleteWithUndo(transaction);
     }
 }
 
