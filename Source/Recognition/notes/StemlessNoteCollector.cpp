@@ -19,6 +19,10 @@ constexpr double LeastOfFilledHead = 0.9; // of its width: whole notes are wider
 constexpr double StrokeOfBreve = 0.6;     // spaces: so near to its head
 constexpr double BeyondBreve = 0.7;       // spaces that its strokes are longer
 
+// In spaces
+constexpr double LongestEndOfLedgerLine = 3.5; // beside a head
+constexpr double FarthestLedgerLine = 1.6;     // from the staff: the first one
+
 /// A head that was found in a space and also on the line next to it is the one in the space.
 void RemoveDuplicateHeads(CLocStem& chord)
 {
@@ -33,15 +37,35 @@ void RemoveDuplicateHeads(CLocStem& chord)
     chord.stemRect = chord.boundRect = chord.notesRect;
 }
 
-/// The "o" of a word looks like a whole note, but no lines lead from it to the staff.
+/// Whether a line under a head goes on beside it, unlike a ledger line, which at most another head shares.
+bool IsOfHairpin(const CRect& line, const StaveParams& staff)
+{
+    const int reach = int(LongestEndOfLedgerLine * staff.Space());
+    const auto goesOnIn = [&](int left, int right) {
+        return staff.image->Columns(staff.image->Clipped({left, line.top - 2, right, line.bottom + 2})).min > 0;
+    };
+    const bool isThin = 2 * line.Height() <= staff.Space(); // not the heads of a chord that have run together
+    return isThin && (goesOnIn(line.left - reach, line.left) || goesOnIn(line.right, line.right + reach));
+}
+
+/// The "o" of a word looks like a whole note, but no lines lead from it to the staff. Nor do they from a whole note of
+/// the next staff, whose own lines end before this one.
 bool HasAllLedgerLines(const StemlessHead& head, const StaveParams& staff)
 {
-    const StaffSegment lines = staff.LinesAt(head.rect.Center().x);
-    const int wanted = (std::abs(head.position - MiddlePosition) - (lines.lineCount - 1)) / 2;
-    const int top = head.position > MiddlePosition ? head.rect.top : lines.Bottom() + staff.Space() / 2;
-    const int bottom = head.position > MiddlePosition ? lines.Top() - staff.Space() / 2 : head.rect.bottom;
+    const StaffSegment own = staff.LinesAt(head.rect.Center().x);
+    const bool isAbove = head.position > MiddlePosition;
+    const int wanted = (std::abs(head.position - MiddlePosition) - (own.lineCount - 1)) / 2;
+    const int top = isAbove ? head.rect.top : own.Bottom() + staff.Space() / 2;
+    const int bottom = isAbove ? own.Top() - staff.Space() / 2 : head.rect.bottom;
     const Profile rows = staff.image->Rows({head.rect.left, top, head.rect.right, bottom});
-    return int(rows.StretchesAtLeast(head.rect.Width() * 17 / 20).size()) >= wanted;
+    const std::vector<Span> lines = rows.StretchesAtLeast(head.rect.Width() * 17 / 20);
+    bool hasLineAtStaff = false, hasHairpinAtStaff = false;
+    for (const Span& line : lines) {
+        const CRect rect(head.rect.left, top + line.first, head.rect.right, top + line.end);
+        if ((isAbove ? own.Top() - rect.bottom : rect.top - own.Bottom()) <= FarthestLedgerLine * staff.Space())
+            (IsOfHairpin(rect, staff) ? hasHairpinAtStaff : hasLineAtStaff) = true;
+    }
+    return int(lines.size()) >= wanted && (wanted <= 0 || hasLineAtStaff || !hasHairpinAtStaff);
 }
 
 /// A ledger line sticks out on both sides of its head. The bar of an "e" does not, nor does a hyphen touch it.

@@ -201,6 +201,12 @@ TEST_F(RecognizedMusic, ThePagesOfAnOpenBookFollowEachOther)
     EXPECT_EQ(WordListing::Of(found.score).chords, WordListing::Of(expected.score).chords);
 }
 
+TEST_F(RecognizedMusic, AHairpinUnderWholeNotesIsNoRowOfLedgerLinesForTheOtherHand)
+{
+    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/hairpin-under-whole-notes.tif"}}}}});
+    EXPECT_EQ(ListShortScore(page.Part(), 1), "8:57 8:59 8:60 8:62 8:64 8:65 8:67 8:69");
+}
+
 TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
 {
     const struct
