@@ -69,7 +69,9 @@ private:
         const size_t next = NextSyllable(column);
         const bool isLast = column + 1 == items.size();
         // An extender over several notes is one line, up to the last of them or on to the next line of music.
-        const bool extendsBeyondLine = isLast && syllable.separator == LyricSyllable::Extender;
+        const bool isHeld = next == items.size() && syllable.separator != LyricSyllable::Hyphen &&
+                            IsHeldBehind(line.LastMeasure(), verse);
+        const bool extendsBeyondLine = isHeld || (isLast && syllable.separator == LyricSyllable::Extender);
         if (IsEdited(column)) {
             if (syllable.text == Extender || syllable.text == Hyphen)
                 return;
@@ -87,7 +89,7 @@ private:
         if (syllable.separator == LyricSyllable::Hyphen && syllable.text != Extender && !hyphenShowsAnyway)
             DrawHyphen(column, next);
         if (extendsBeyondLine)
-            DrawExtender(StartOfExtender(next), EndOfGap(column, next));
+            DrawExtender(StartOfExtender(next), isHeld ? EndOfLine() - GapBehindExtender : EndOfGap(column, next));
     }
 
     void DrawHyphen(size_t column, size_t next) const
@@ -121,9 +123,10 @@ private:
             if (!HoldsNotes(EventAt(column)))
                 return XAt(column);
         }
-        const CMeasure& last = line.LastMeasure();
-        return next < items.size() ? EndOfGap(column, next) : last.GetDrawnX() + last.GetSystemWidth();
+        return next < items.size() ? EndOfGap(column, next) : EndOfLine();
     }
+
+    int32_t EndOfLine() const { return line.LastMeasure().GetDrawnX() + line.LastMeasure().GetSystemWidth(); }
 
     /// Returns the next column that has a syllable or is just getting one, or the end.
     size_t NextSyllable(size_t column) const

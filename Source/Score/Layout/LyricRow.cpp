@@ -111,6 +111,21 @@ bool BringsHyphenAlong(const CMeasure& first, int verse)
     return false;
 }
 
+bool IsHeldBehind(const CMeasure& last, int verse)
+{
+    const CMeasure* measure = last.GetNextSystemMeasure();
+    for (int bars = 0; measure != nullptr && bars < LongestSyllable;
+         ++bars, measure = measure->GetNextSystemMeasure()) {
+        if (!measure->HasLyrics())
+            continue;
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            if (const LyricSyllable syllable = event->GetLyric(verse); !syllable.IsEmpty())
+                return syllable.text == "_";
+        }
+    }
+    return false;
+}
+
 const CVerticalEventChunk* FindSyllablesBefore(const CMeasure& measure)
 {
     const CMeasure* last = measure.GetPrevSystemMeasure();

@@ -15,6 +15,7 @@
 #include "Score/Drawing/NoteEntryCursor.h"
 #include "Score/Drawing/PageFixture.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/LyricRow.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/StaffBracketing.h"
@@ -548,6 +549,18 @@ TEST_F(SignsOnPageTest, APdfFileShowsWhatAPictureShowsAtAnyResolution)
 }
 
 using LyricsOnPageTest = PageFixture;
+
+/// Its line goes on to the end of the first staff line, as the picture "marks-on-notes" shows.
+TEST_F(LyricsOnPageTest, AWordIsHeldOverTheEndOfItsLineWhenAnExtenderFollows)
+{
+    BuildPart(1, 8);
+    Write(Measure(0, 3), 0, duration::Whole, {72}).GetVerticalEvent()->SetLyricTextWithUndo(edit, 0, "a", ' ');
+    CVerticalEventChunk& next = *Write(Measure(0, 4), 0, duration::Whole, {72}).GetVerticalEvent();
+    for (const auto& [syllable, isHeld] : {std::pair("_", true), {"b", false}}) {
+        next.SetLyricTextWithUndo(edit, 0, syllable, ' ');
+        EXPECT_EQ(IsHeldBehind(Measure(0, 3), 0), isHeld) << syllable;
+    }
+}
 
 TEST_F(LyricsOnPageTest, AnExtenderThatGoesOnInTheNextLineIsUnbroken)
 {
