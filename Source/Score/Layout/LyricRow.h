@@ -23,7 +23,8 @@ const CVerticalEventChunk* FindSyllablesBefore(const CMeasure& measure);
 /// Whether a word of that verse comes over into the line that begins with this measure. One whose end is still to be
 /// typed does not: its line would get higher for a moment, and might leave the page.
 bool BringsHyphenAlong(const CMeasure& first, int verse);
-/// Returns whether the last syllable before the end of this measure is still held behind it, as an extender there tells.
+/// Returns whether the last syllable before the end of this measure is still held behind it, as an extender there
+/// tells.
 bool IsHeldBehind(const CMeasure& last, int verse);
 
 /// Calls the function with each bar of the line that has words, or a hyphen or a line between two, and with the two
