@@ -1265,7 +1265,7 @@ TEST_F(MusicXml, TheFiguresOfABassAreWordsInOneRowUnderIt)
         return Tag("figure", Tag("figure-number", number) + Tag("suffix", suffix));
     };
     const Text figures = Tag("figured-bass", figure("6", "natural") + figure("5", "") + Tag("duration", 2)) +
-                         Tag("figured-bass", figure("4", "cross"));
+                         Tag("figured-bass", figure("4", "backslash") + Tag("figure", "<extend type='stop'/>"));
     ASSERT_TRUE(Import(Score({{Start(1, Time("4", 4), Clef("F", 4)) + figures + Note("E2", 4, "whole")}})));
     std::vector<const CTextChunk*> texts;
     for (const auto& chunk : Manager().GetStaff(0)->GetMeasure(0)->GetChunks()) {
@@ -1274,7 +1274,7 @@ TEST_F(MusicXml, TheFiguresOfABassAreWordsInOneRowUnderIt)
     }
     ASSERT_EQ(texts.size(), 2U);
     EXPECT_EQ(texts[0]->GetTextData().lines, (std::vector<std::u32string>{U"6\u266E", U"5"}));
-    EXPECT_EQ(texts[1]->GetTextData().lines, (std::vector<std::u32string>{U"4+"}));
+    EXPECT_EQ(texts[1]->GetTextData().lines, (std::vector<std::u32string>{U"4+", U"\u2013"}));
     EXPECT_GT(texts[1]->GetPosition(), texts[0]->GetPosition()) << "while the note is held";
     EXPECT_EQ(texts[1]->GetPitch(), texts[0]->GetPitch());
     EXPECT_LT(texts[0]->GetPitch(), HeightAt(0));

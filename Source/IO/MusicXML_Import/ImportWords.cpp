@@ -283,6 +283,7 @@ static const char* SignOfFigure(std::string_view name)
                                                                          {"flat-flat", "\u266D\u266D"},
                                                                          {"slash", "+"},
                                                                          {"back-slash", "+"},
+                                                                         {"backslash", "+"},
                                                                          {"vertical", "+"}};
     const auto found =
         std::find_if(std::begin(Signs), std::end(Signs), [&](const auto& sign) { return sign.first == name; });
@@ -301,7 +302,7 @@ int32_t MusicXMLImporter::FindStyleOfFigures()
     return static_cast<int32_t>(styles.size()) - 1;
 }
 
-/// The figures of a bass are words under its lowest staff, one to a line.
+/// The figures of a bass are words under its lowest staff, one to a line. A dash stands for one that is held.
 void MusicXMLImporter::WriteFigures(const CVXXmlElement& element, Time time)
 {
     std::string text;
@@ -309,8 +310,9 @@ void MusicXMLImporter::WriteFigures(const CVXXmlElement& element, Time time)
         const std::string number = figure.name != "figure" ? "" : Trim(figure.GetChildText("figure-number"));
         const std::string line = SignOfFigure(Trim(figure.GetChildText("prefix"))) + number +
                                  SignOfFigure(Trim(figure.GetChildText("suffix")));
-        if (!line.empty())
-            text += (text.empty() ? "" : "\n") + line;
+        const bool isHeld = line.empty() && figure.FindChild("extend") != nullptr;
+        if (isHeld || !line.empty())
+            text += (text.empty() ? "" : "\n") + (isHeld ? "\u2013" : line);
     }
     if (text.empty() || element.GetAttribute("print-object") == "no")
         return;
