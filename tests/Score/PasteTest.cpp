@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/PasteContext.h"
@@ -245,6 +246,33 @@ TEST_F(PasteTest, TiedNotesStayTiedInATablature)
         EXPECT_EQ(noteOf(0)->GetNextTiedNote(), noteOf(1)) << way;
         EXPECT_EQ(Keys(0, 0), Keys(0, 1)) << way;
     }
+}
+
+TEST_F(PasteTest, ReturningToAMetreThatHoldsAlreadyNeedsNoSign)
+{
+    BuildPart(1, 1);
+    Bar(0).SetTimeSignatureWithUndo(building, 2, 4);
+    AddNote(Measure(0, 0), 9000, duration::Half, 0);
+    Cut();
+    BuildPart(1, 3);
+    Bar(0).SetTimeSignatureWithUndo(building, 4, 4);
+    for (int bar = 0; bar < 3; ++bar)
+        AddNote(Measure(0, bar), 9000, duration::Whole, 0);
+    Bar(1).SetTimeSignatureWithUndo(building, 2, 4);
+    const auto listSigns = [&] {
+        std::string signs;
+        for (const auto& bar : Manager().GetSystems())
+            signs += bar->BeginsTimeSignature() ? std::to_string(bar->GetTimeSignature()->GetWrittenNumerator()) : "-";
+        return signs;
+    };
+    ASSERT_EQ(listSigns(), "42-");
+    PasteBars(1, true, false);
+    EXPECT_EQ(listSigns(), "42--");
+    Bar(3).SetTimeSignatureWithUndo(building, 4, 4);
+    for (const int bar : {1, 2})
+        Measure(0, bar).SelectMeasure();
+    Part().DeleteSelection(edit);
+    EXPECT_EQ(listSigns(), "4-");
 }
 
 TEST_F(PasteTest, BarsKeepTheirSoundOnStavesThatTheScoreLacks)

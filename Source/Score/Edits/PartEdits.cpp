@@ -289,16 +289,28 @@ public:
             std::remove_if(touched.begin(), touched.end(), [](const CSystem* bar) { return !StandsForNothing(*bar); }),
             touched.end());
         const BarlinesBefore barlines(touched);
+        const MetreChanges metres(ListBarsThatStay());
         {
             const CSystemManager::UpdatePause pause(part.GetSystemManager());
             CSystem::DeleteWithUndo(transaction, touched);
         }
+        metres.DropRepeated(transaction);
         LayOut();
         barlines.MakeRoomForOthers(transaction);
         pitches.WriteAccidentals(transaction);
     }
 
 private:
+    std::vector<CSystem*> ListBarsThatStay() const
+    {
+        std::vector<CSystem*> staying;
+        for (const auto& bar : part.GetSystemManager().GetSystems()) {
+            if (std::find(touched.begin(), touched.end(), bar.get()) == touched.end())
+                staying.push_back(bar.get());
+        }
+        return staying;
+    }
+
     void Remember(CSystem& bar)
     {
         const auto& measures = bar.GetMeasures();

@@ -117,4 +117,27 @@ bool CTimeSignatureChunk::DeleteWithUndo(CEditTransaction& transaction)
     return transaction.Run<COpTimeSignatureDel>(*this);
 }
 
+static bool RepeatsMetre(const CSystem& bar)
+{
+    const CSystem* previous = bar.GetPrevSystem();
+    const CTimeSignatureChunk* before = previous == nullptr ? nullptr : previous->GetTimeSignature().get();
+    const CTimeSignatureChunk* own = bar.GetTimeSignature().get();
+    return before != nullptr && own != nullptr && before->GetWrittenNumerator() == own->GetWrittenNumerator() &&
+           before->GetWrittenDenominator() == own->GetWrittenDenominator();
+}
+
+MetreChanges::MetreChanges(const std::vector<CSystem*>& bars)
+{
+    std::copy_if(bars.begin(), bars.end(), std::back_inserter(changing),
+                 [](const CSystem* bar) { return bar->BeginsTimeSignature() && !RepeatsMetre(*bar); });
+}
+
+void MetreChanges::DropRepeated(CEditTransaction& transaction) const
+{
+    for (const CSystem* bar : changing) {
+        if (bar->BeginsTimeSignature() && RepeatsMetre(*bar))
+            bar->GetTimeSignature()->DeleteWithUndo(transaction);
+    }
+}
+
 } // namespace vx

@@ -75,4 +75,15 @@ private:
     std::vector<CSystem*> bars;
 };
 
+/// The bars that change the metre. When others come before them or go, they may only repeat one, and need no sign.
+class MetreChanges
+{
+public:
+    explicit MetreChanges(const std::vector<CSystem*>& bars); ///< They must stay.
+    void DropRepeated(CEditTransaction& transaction) const;
+
+private:
+    std::vector<CSystem*> changing;
+};
+
 } // namespace vx
