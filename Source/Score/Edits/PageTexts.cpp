@@ -821,13 +821,13 @@ void PageTexts::PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staf
     staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove, room);
 }
 
-/// Calls the function with each text over the first bar of a line, but those of the first one. It returns where on the
-/// page the text begins, or nothing for one that stays.
+/// Calls the function with each text over the first bar of a line, but those of the score's first one. It returns where
+/// on the page the text begins, or nothing for one that stays.
 template <class Function>
 static void AlignOverLines(CEditTransaction& transaction, const CPart& part, Function findLeft)
 {
     for (const SystemLine* line : part.CollectLines()) {
-        if (line->IsFirstOfPart())
+        if (line->IsFirstOfPart() && part.GetIndex() == 0)
             continue;
         for (const PlacedText& placed : FindTexts(FindStaffOfHead(*line), IsAny)) {
             const CMeasure& measure = *placed.text->GetMeasure();
