@@ -1323,8 +1323,10 @@ TEST_F(MusicXml, PartsStayInTheirBracket)
     };
     const Measures bar = {Start(1) + Note("C4", 2, "half")};
     const Measures sung = {Start(1) + Note("C4", 2, "half", Lyric(1, "single", "Oh"))};
-    for (const bool isSung : {false, true}) {
-        Text file = Score({bar, isSung ? sung : bar, bar, bar});
+    Measures withLetter(30, Note("C4", 2, "half")); // of the form
+    withLetter.front() = sung.front();
+    for (const auto& [staff, isSung] : {std::pair(bar, false), {sung, true}, {withLetter, false}}) {
+        Text file = Score({bar, staff, bar, bar});
         const size_t second = file.find("<score-part ", file.find("<score-part ") + 1);
         file.insert(file.find("<score-part ", file.find("<score-part ", second + 1) + 1),
                     Tag("part-group type='stop' number='1'"));

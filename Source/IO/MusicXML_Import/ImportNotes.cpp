@@ -306,7 +306,8 @@ void MusicXMLImporter::HoldSyllables()
 {
     for (Chord& chord : measure.chords) {
         MusicXMLStaffEntry& staff = current.entry->staves[chord.staff];
-        staff.isSung |= !chord.lyrics.empty();
+        staff.chordCount += chord.IsRest() ? 0 : 1;
+        staff.syllableCount += chord.lyrics.empty() ? 0 : 1;
         std::map<int, int>& open = staff.openExtenders;
         for (const LyricSyllable& syllable : chord.lyrics)
             open.erase(syllable.line);

@@ -266,7 +266,7 @@ void MusicXMLImporter::ChooseSidesOfHints()
     for (const CTextChunk* hint : current.playingHints) {
         for (const MusicXMLStaffEntry& entry : current.entry->staves) {
             if (entry.staff == &hint->GetMeasure()->GetStaff())
-                symbolsBelow[hint] = !entry.isSung;
+                symbolsBelow[hint] = !entry.IsSung();
         }
     }
 }

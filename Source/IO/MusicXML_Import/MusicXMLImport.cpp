@@ -709,7 +709,7 @@ void MusicXMLImporter::JoinPartGroups()
         for (size_t index = group.firstPart; index < group.endPart; ++index) {
             for (const MusicXMLStaffEntry& entry : partEntries[index].staves) {
                 staves.push_back(entry.staff);
-                isSung |= entry.isSung;
+                isSung |= entry.IsSung();
             }
         }
         const auto areFree = [&](const BracketGroup& kind) {

@@ -52,8 +52,16 @@ struct MusicXMLStaffEntry
     bool visible = true;
     int lineCount = 5;
     std::map<int, int> openExtenders; ///< For each verse whose syllable is held, the voice of the file that sings it.
-    bool isSung = false;
     std::set<int> tunedStrings;
+    int chordCount = 0;
+    int syllableCount = 0;
+
+    /// A letter now and then is no song: it tells of the form, or of who plays.
+    bool IsSung() const
+    {
+        constexpr int LeastShare = 20; // of the notes; even in long melismas there are more syllables
+        return LeastShare * syllableCount > chordCount;
+    }
 };
 
 /// A part of the file.
