@@ -1021,6 +1021,24 @@ TEST_F(ScoreStructure, EachTuneOfABookKeepsItsTitleItsTempoAndItsLine)
     check("spaced");
 }
 
+TEST_F(ScoreStructure, EachPartOfAMergedDocumentHasItsTitleInTheMiddle)
+{
+    for (const char* title : {"Hornpipe", "Air"}) {
+        CPart& part = AddSource(title, 2, {{"Fiddle", "4:76 4:74 4:72 4:74 | 1:72"}}).GetPart();
+        part.showTitle = true;
+        part.GetScore()->title = title;
+    }
+    Read();
+    Select(Layout::Documents, {0, 1});
+    layout.MergeSelected();
+    const CScore& merged = *Build().GetPart().GetScore();
+    ASSERT_EQ(merged.GetParts().size(), 2U);
+    const ScorePage& page = *merged.GetParts()[1]->FirstPage();
+    const std::vector<PlacedText> head = FindHead(page);
+    ASSERT_EQ(head.size(), 1U);
+    EXPECT_TRUE(StandsInMiddle(head.front().box, page));
+}
+
 TEST_F(ScoreStructure, TheWordsOfASongHaveRoomInABookWithLargerOnes)
 {
     constexpr int BarCount = 8;
