@@ -294,6 +294,23 @@ TEST_F(TypingTest, WhoeverTypesOnWritesOverTheOldWords)
     EXPECT_EQ(Verse(0), "a ton three !four ") << "and so does a space";
 }
 
+TEST_F(TypingTest, TheSecondHyphenHoldsASyllableOverAnOldOneToo)
+{
+    for (const char* before : {"", "one two three four "}) {
+        BeginLyrics();
+        Type(before);
+        BeginLyrics();
+        Type("Kin--der ");
+        PressKey(Qt::Key_Escape);
+        EXPECT_EQ(Verse(0).substr(0, 10), "Kin---der ") << before;
+    }
+    BeginLyrics();
+    Type("-");
+    Type("-");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0).substr(0, 10), "Kin---der ") << "who only joins syllables keeps them";
+}
+
 TEST_F(TypingTest, NewWordsOverHeldOnesGoToTheNotesThatAreSungAnew)
 {
     Note(1).TieToNextWithUndo(Edit(), false);

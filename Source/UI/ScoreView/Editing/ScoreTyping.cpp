@@ -145,10 +145,12 @@ bool ScoreTyping::OnChar(char32_t character)
                 QObject::tr("Nothing is being typed: click, or press Esc, and the keys are commands again"));
         return IgnoresLetters();
     }
-    if (typed.kind == Lyric && EndsSyllable(character))
+    if (typed.kind == Lyric && EndsSyllable(character)) {
         EndSyllable(char(character));
-    else
-        editor->InsertChar(character);
+        return true;
+    }
+    typed.hasLetters = true;
+    editor->InsertChar(character);
     return true;
 }
 
@@ -571,7 +573,7 @@ void ScoreTyping::OpenLyric(CVerticalEventChunk& event, int verse, int voice)
     typed.verse = verse;
     typed.voice = voice;
     typed.separator = syllable.separator;
-    typed.followsHeldWord = false;
+    typed.followsHeldWord = typed.hasLetters = typed.followsLetters = false;
     if (!OpenEditor(TextData(syllable.text, CETextStyleMgr::LyricStyle)))
         return;
     event.SetEditedLyricLine(verse);
@@ -613,8 +615,11 @@ void ScoreTyping::EndSyllable(char separator)
         return; // The underscore has ended that word, and led on already.
     if (separator != '\t')
         typed.separator = separator;
-    // An old word that was held there is written over like any other one.
-    const bool wasEmpty = editor->GetText().IsEmpty() || LyricSyllable{JoinLines(editor->GetText())}.IsHeldOn();
+    // An old word that was held there is written over like any other one, and so is one by the second of two hyphens.
+    const bool isHyphen = separator == LyricSyllable::Hyphen;
+    const bool leadsOn = isHyphen && typed.hasLetters;
+    const bool wasEmpty = editor->GetText().IsEmpty() || LyricSyllable{JoinLines(editor->GetText())}.IsHeldOn() ||
+                          (isHyphen && typed.followsLetters && editor->HasSelection());
     if (wasEmpty)
         editor->SelectAll();
     if (wasEmpty && (separator == LyricSyllable::Hyphen || separator == LyricSyllable::Extender))
@@ -635,6 +640,7 @@ void ScoreTyping::EndSyllable(char separator)
     MarkHeldNotes(*last, next);
     MoveLyricEditor(next, typed.verse);
     typed.followsHeldWord = separator == LyricSyllable::Extender;
+    typed.followsLetters = leadsOn;
 }
 
 /// The notes on which the old syllable went on now belong to the new one: a line follows a word, a hyphen its middle.

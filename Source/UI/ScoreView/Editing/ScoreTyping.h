@@ -96,6 +96,8 @@ private:
         int clickedVoice = 0;         ///< It sings those of another row, unless these are another one's already.
         char separator = ' ';         ///< What joins the syllable to the next one.
         bool followsHeldWord = false; ///< An underscore has led there, and nothing was typed since.
+        bool hasLetters = false;      ///< Some were typed since the editor came there.
+        bool followsLetters = false;  ///< A hyphen behind such has led there.
     };
 
     struct Syllable
