@@ -73,6 +73,30 @@ void ShowPrintedNames(CScore& score)
         document.SetPageInt(setting::PartNames, areAbbreviated ? setting::NamesAndAbbreviations : setting::NamesOnly);
 }
 
+/// One that is printed above another stays there.
+void AlignChordSymbols(CEditTransaction& transaction, CSystemManager& manager)
+{
+    std::vector<std::pair<CMeasureChunk*, int32_t>> stacked; // with their heights above the lowest
+    for (const auto& staff : manager.GetStaves()) {
+        for (const CMeasure* measure : staff->GetMeasures()) {
+            const int32_t nearby = 2 * measure->GetParam(CMeasure::LineSpacing);
+            for (const auto& symbol : measure->GetChunks()) {
+                int32_t height = 0;
+                for (const auto& other : measure->GetChunks()) {
+                    if (symbol->tag == tags::GuitarChord && other->tag == tags::GuitarChord &&
+                        std::abs(other->GetLinearX() - symbol->GetLinearX()) < nearby)
+                        height = std::max(height, symbol->GetPitch() - other->GetPitch());
+                }
+                if (height >= 2 * HeightOfStep)
+                    stacked.emplace_back(symbol.get(), height);
+            }
+        }
+    }
+    manager.AlignChunks(transaction, tags::GuitarChord, false);
+    for (const auto& [symbol, height] : stacked)
+        symbol->SetPitchWithUndo(transaction, symbol->GetPitch() + height);
+}
+
 } // namespace
 
 void FitWordsToNotes(CScore& score)
@@ -142,7 +166,7 @@ void CScore::FinishRecognition(CProgressInterface& progress)
             staff->RemoveRedundantClefs(transaction);
             staff->FillLeadingHiddenMeasures(transaction);
         }
-        manager.AlignChunks(transaction, tags::GuitarChord, false);
+        AlignChordSymbols(transaction, manager);
     }
     SetHalfNoteTempoForCutTime(transaction);
     const bool allHaveUpbeats = std::all_of(
