@@ -448,6 +448,20 @@ TEST_F(ScoreBuilder, AChordsNameBelongsToTheNoteUnderItsBeginningOrItsMiddle)
     EXPECT_THAT(notes, ElementsAre(1, 2));
 }
 
+TEST_F(ScoreBuilder, ChordNamesAboveEachOtherStayThere)
+{
+    AddPage({{200}}, "note 0 400 230 425 250 2 0 0\nnote 0 800 230 825 250 2 0 0\n"
+                     "name 0 405 60 500 100\nname 0 405 120 500 160\nname 0 805 118 900 158\n");
+    std::vector<int32_t> heights;
+    for (const auto& chunk : Finish().GetSystem(0)->GetMeasure(0)->GetChunks())
+        if (chunk->tag == tags::GuitarChord)
+            heights.push_back(chunk->GetPitch());
+    ASSERT_EQ(heights.size(), 3U);
+    std::sort(heights.begin(), heights.end());
+    EXPECT_EQ(heights[0], heights[1]) << "one line";
+    EXPECT_GE(heights[2] - heights[1], 2 * HeightOfStep);
+}
+
 /// On the second line the hook closes the ending that the first line has begun.
 TEST_F(ScoreBuilder, AHookClosesOnlyAnEndingThatHasBegun)
 {
