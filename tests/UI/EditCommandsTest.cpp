@@ -320,6 +320,36 @@ TEST_F(EditCommandsTest, CopiedNotesArePastedByAClick)
     EXPECT_TRUE(Stored() == before) << "Cancel puts the paste away";
 }
 
+TEST_F(EditCommandsTest, WhereAStaffRestsOrHoldsANoteTheOtherHandTellsWhenNotesArePasted)
+{
+    const auto paste = [&](int bar, int beat) {
+        return Row{"paste",
+                   [=] {
+                       ClickAt(PointOf({1, bar, double(beat)}));
+                   },
+                   [=] {
+                       const CVerticalEventChunk* event =
+                           Measure(1, bar).FindVerticalEventAtTime(beat * DurationLength(duration::Quarter, 0), false);
+                       EXPECT_TRUE(event != nullptr && event->CollectNotes().size() == 1) << bar << " " << beat;
+                   }};
+    };
+    for (const int beat : {0, 1, 2, 3})
+        AddNote({0, 3, double(beat)});
+    for (const int bar : {1, 4})
+        InsertRest(Edit(), InsertVerticalEvent(Edit(), Measure(1, bar), PositionOf({1, bar, 0})), 0, duration::Whole);
+    const auto addLongNote = [&](At at, int32_t value) {
+        CVerticalEventChunk& event = InsertVerticalEvent(Edit(), Measure(at.staff, at.bar), PositionOf(at));
+        InsertNote(Edit(), *GetOrInsertStem(Edit(), event, 0, value), NotePositionAt(0));
+    };
+    addLongNote({1, 3, 0}, duration::Whole);
+    addLongNote({0, 4, 0}, duration::Half);
+    AddNote({0, 4, 2}).Select();
+    ShowScore();
+    Run(Cut);
+    Run(Paste);
+    CheckRows({paste(1, 0), paste(1, 1), paste(1, 2), paste(1, 3), paste(3, 2), paste(4, 2)});
+}
+
 TEST_F(EditCommandsTest, CutDeletesNothingThatItCouldNotCopy)
 {
     CMeasure& other = *Score().InsertPartWithUndo(Edit(), 1)->GetSystemManager().GetSystem(0)->GetMeasure(0);

@@ -278,25 +278,74 @@ void ClearMeasures(CEditTransaction& transaction, CMeasure& first, int count)
         measure->DeleteMusicWithUndo(transaction);
 }
 
-/// The time of the event that stands nearest. Behind the last one of a measure that is not full, it is that one's end.
-int32_t TimeAt(const CMeasure& measure, int32_t position)
+/// Finds out which time is meant by a position in a measure.
+class TimeUnderClick
 {
-    int32_t time = 0;
-    int32_t end = 0;
-    int32_t distance = std::numeric_limits<int32_t>::max();
-    for (const TimedVoice& voice : TimeVoices(measure)) {
-        if (std::abs(voice.chunk->GetPosition() - position) <= distance) {
-            distance = std::abs(voice.chunk->GetPosition() - position);
-            time = voice.start;
+public:
+    TimeUnderClick(const CMeasure& measure, int32_t position)
+        : measure(measure), position(position), own(TimeVoices(measure))
+    {}
+
+    /// That of the event that stands nearest. Behind the last one of a measure that is not full, it is that one's end.
+    /// Where the staff rests or holds a note, the other staves of the bar tell the time.
+    int32_t Find()
+    {
+        int32_t end = 0;
+        for (const TimedVoice& voice : own) {
+            if (voice.chunk != measure.GetWholeMeasureRest()) // It stands in the middle.
+                Consider(voice.chunk->GetPosition(), voice.start);
+            end = std::max(end, voice.end);
         }
-        end = std::max(end, voice.end);
+        const CMeasureChunk* last = measure.GetPrevMainEvent(nullptr);
+        const bool isBehindAll = last != nullptr && position > last->GetPosition() + measure.GetLayoutClearance();
+        if (isBehindAll && end < measure.GetMeasureLength())
+            return end;
+        for (const auto& other : measure.GetSystem().GetMeasures()) {
+            if (other.get() != &measure && other->GetWholeMeasureRest() == nullptr && !other->IsEmpty())
+                LookAt(*other);
+        }
+        return time;
     }
-    const bool isBehindAll =
-        position > (measure.GetPrevMainEvent(nullptr) == nullptr
-                        ? 0
-                        : measure.GetPrevMainEvent(nullptr)->GetPosition() + measure.GetLayoutClearance());
-    return isBehindAll && end < measure.GetMeasureLength() ? end : time;
-}
+
+private:
+    static constexpr int32_t Quarter = DurationLength(duration::Quarter, 0);
+
+    void Consider(int32_t place, int32_t timeThere)
+    {
+        if (std::abs(place - position) > distance)
+            return;
+        distance = std::abs(place - position);
+        time = timeThere;
+    }
+
+    void LookAt(const CMeasure& other)
+    {
+        for (const TimedVoice& voice : TimeVoices(other)) {
+            if (!IsBesideNote(voice.start))
+                Consider(voice.chunk->GetPosition(), voice.start);
+        }
+        // Nothing may be left on the beats from which music was cut.
+        const bool rests =
+            std::none_of(own.begin(), own.end(), [](const auto& voice) { return voice.chunk->HoldsNotes(); });
+        for (int32_t beat = 0; rests && beat < measure.GetMeasureLength(); beat += Quarter)
+            Consider(other.TimeToPosition(beat), beat);
+    }
+
+    /// Whoever clicks a little beside a note means that note.
+    bool IsBesideNote(int32_t timeThere) const
+    {
+        return std::any_of(own.begin(), own.end(), [&](const TimedVoice& voice) {
+            return voice.chunk->HoldsNotes() && timeThere >= voice.start - TimedVoice::Tolerance &&
+                   timeThere < std::min(voice.end, voice.start + Quarter) - TimedVoice::Tolerance;
+        });
+    }
+
+    const CMeasure& measure;
+    int32_t position;
+    std::vector<TimedVoice> own;
+    int32_t distance = std::numeric_limits<int32_t>::max();
+    int32_t time = 0;
+};
 
 /// Returns where the first element of any staff stands that is no clef, counted through the bars.
 int32_t FindContentStart(const CPart& copy)
@@ -385,7 +434,7 @@ void ScoreClipboard::Paste(CMeasure& target, int32_t position, CEditTransaction&
     if (!HasData())
         return;
     PasteStaves(target, GetPart()->GetSystemManager().GetSystemCount() + 1, transaction, replace,
-                [&, time = TimeAt(target, position)](auto& from, auto& to, auto& context) {
+                [&, time = TimeUnderClick(target, position).Find()](auto& from, auto& to, auto& context) {
                     const std::vector<int32_t> barTimes = TimeBars(*GetPart(), context);
                     if (!barTimes.empty())
                         return PasteAtTime(transaction, from, {&to, time}, barTimes, context);

@@ -3,6 +3,7 @@
 
 #include "App/Vexmora4App.h"
 #include "Framework/Windows/VirtualKeys.h"
+#include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Edits/ScoreClipboard.h"
@@ -119,6 +120,13 @@ void PasteAtPoint(CEditTransaction& transaction, MeasurePosition place, bool rep
     renewal.RunNearby(transaction);
 }
 
+/// Such a rest stands in the middle of its measure, which says nothing of the time there.
+bool FillsBar(const CVerticalEventChunk& event)
+{
+    const CRestChunk* rest = event.GetMeasure()->GetWholeMeasureRest();
+    return rest != nullptr && rest->GetVerticalEvent() == &event;
+}
+
 } // namespace
 
 void PasteAtClick(ScoreContext& context, const ViewPosition& position, bool replace)
@@ -128,7 +136,8 @@ void PasteAtClick(ScoreContext& context, const ViewPosition& position, bool repl
     const CChunk* clicked = context.GetHotItem() == nullptr ? nullptr : &context.GetHotItem()->GetChunk();
     if (const auto* barline = dynamic_cast<const CBarlineChunk*>(clicked))
         PasteAtBarline(transaction, *barline, replace);
-    else if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(clicked))
+    else if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(clicked);
+             event != nullptr && !FillsBar(*event))
         PasteAtPoint(transaction, {event->GetMeasure(), event->GetPosition()}, replace);
     else if (const auto place = context.FindPlaceAt(position.logical.x))
         PasteAtPoint(transaction, *place, replace);
