@@ -1,6 +1,7 @@
 #include "Score/ScoreUpdates.h"
 
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/GuestPlacement.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
@@ -90,7 +91,9 @@ ScoreUpdates::FirstToNumber ScoreUpdates::Run()
     std::vector<CLongChunkData*> spanners;
     FirstToNumber firstToNumber;
     const auto time = [&](CSystem& bar) {
-        if (!bar.TimeChangedMeasures() && !HasNewBarline(bar))
+        const bool lengthsChanged = bar.TimeChangedMeasures();
+        PlaceGuests(bar);
+        if (!lengthsChanged && !HasNewBarline(bar))
             return;
         int& first = firstToNumber.emplace(&bar.GetManager(), bar.GetIndex()).first->second;
         first = std::min(first, bar.GetIndex());

@@ -241,7 +241,7 @@ TEST_F(ChordsTest, AccidentalsTakeColumnsOfTheirOwnWhereTheyWouldTouch)
     EXPECT_EQ(columns(Chord({0, 0, 0}, Quarter, {{0, Sharp}, {7, Sharp}})), (Columns{-1, -1}));
     EXPECT_EQ(columns(Chord({0, 0, 4}, Quarter, {{0, Sharp}, {2, Flat}, {4, Sharp}})), (Columns{-8, -5, -1}));
     EXPECT_EQ(Event({0, 0, 4}).GetLeftExtra(), 12);
-    EXPECT_EQ(columns(Chord({1, 0, 0}, Quarter, {{OnStaffAbove, Flat}, {OnStaffAbove + 2, Flat}})), (Columns{-4, -1}));
+    EXPECT_EQ(columns(Chord({1, 1, 0}, Quarter, {{OnStaffAbove, Flat}, {OnStaffAbove + 2, Flat}})), (Columns{-4, -1}));
 }
 
 TEST_F(ChordsTest, AnEventKeepsClearOfItsNeighboursAndOfClefs)

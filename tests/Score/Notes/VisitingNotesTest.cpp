@@ -128,6 +128,31 @@ TEST_F(VisitingNotesTest, StayOnTheOtherStaffWhenOnlyTheirHandIsCopied)
                 [&] { expect(1, 3, 10 + OnStaffAbove); }}});
 }
 
+TEST_F(VisitingNotesTest, StandBesideTheHeadsThatWouldLieUnderThem)
+{
+    Chord({0, 2, 0}, duration::Quarter, {2}, Down);
+    const CStemChunk& guest = Chord({1, 2, 0}, duration::Whole, {{1 + OnStaffAbove, CNoteChunk::Sharp}});
+    EXPECT_EQ(guest.GetShift(), HeadQuarters);
+    EXPECT_LT(guest.GetNote(0)->GetAccidentalX(), 0) << "left of both heads";
+
+    const auto moveTo = [&](int step) {
+        return [&, step] { Note({0, 2, 0}).SetPositionWithUndo(edit, NotePositionAt(step), true); };
+    };
+    const auto expect = [&](int shift) { return [&, shift] { EXPECT_EQ(Stem({1, 2, 0}).GetShift(), shift); }; };
+    CheckEach({{"a third above", moveTo(3), expect(0)},
+               {"a black and a white head at one height", moveTo(1), expect(HeadQuarters)},
+               {"a second voice of the same hand",
+                [&] {
+                    Chord({1, 2, 0}, duration::Half, {0 + OnStaffAbove}, Down);
+                },
+                [&] {
+                    EXPECT_NE(Stem({1, 2, 0}, 1).GetShift(), Stem({1, 2, 0}).GetShift());
+                }}});
+    const CNoteChunk& sharp = Note({1, 2, 0});
+    Note({0, 2, 0}).SetAccidentalWithUndo(edit, CNoteChunk::Sharp);
+    EXPECT_LE(sharp.GetAccidentalX(), Note({0, 2, 0}).GetAccidentalX() - sharp.GetAccidentalExtents().width);
+}
+
 TEST_F(VisitingNotesTest, PointWhereTheyDidUnderTheBeamThatTheyLeave)
 {
     Beamed({0, 2, 0}, 2, duration::Eighth, {{8}, {8}, {7 + OnStaffBelow}}, Down);
