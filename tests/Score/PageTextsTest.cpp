@@ -7,6 +7,7 @@
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/WordsForAll.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/LayoutFixture.h"
 #include "Score/Transposition/TransposeJob.h"
 #include "Score/WithFonts.h"
@@ -774,6 +775,59 @@ TEST_F(PagesOfPaper, KeepATempoWithTheMusicWhereItReachesTheHeadings)
         Paginate();
         EXPECT_EQ(BelongsToPage(text), isHeading) << words;
     }
+}
+
+TEST_F(PagesOfPaper, ThatAreTooLowForALineGetSmallerStavesAndGiveTheFootBack)
+{
+    BuildPart(3, 4);
+    for (const auto& bar : Manager().GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            for (int beat = 0; beat < 4; ++beat)
+                AddNote(*measure, 4000 + beat * 7000, duration::Quarter, beat % 2 == 0 ? -4 : 12);
+        }
+    }
+    LayOutNewMusic(building, Part());
+    Paginate();
+    AddToFirstPage(building, Part(),
+                   {{TextData("Transcribed by a friend", 0), FirstPageText::Foot},
+                    {TextData("Copyright 1890", 0), FirstPageText::Foot}});
+    struct Page
+    {
+        int32_t staffSpace;
+        std::vector<int32_t> feet;
+    };
+    const auto look = [&] {
+        Paginate();
+        const SystemLine& line = Line(0);
+        Page page = {line.FirstStaff()->GetStaffSpace(), {}};
+        int32_t bottom = 0;
+        for (const auto& staff : line.GetStaffLines()) {
+            EXPECT_GE(staff->GetSpaceAbove(), staff->FirstMeasure().GetParam(CMeasure::SpaceAbove));
+            bottom = line.GetStaffLineY(*staff) + staff->GetHeight() + staff->GetSpaceBelow();
+        }
+        for (const PlacedText& foot : FindFoot(*Part().FirstPage())) {
+            EXPECT_GE(foot.box.top, bottom);
+            page.feet.push_back(foot.box.top / UnitsPerMillimetre);
+        }
+        std::sort(page.feet.begin(), page.feet.end());
+        return page;
+    };
+    const Page before = look();
+    ASSERT_EQ(before.feet.size(), 2U);
+    DocumentPageSetup low = Part().pageSetup;
+    for (PageFormat& format : low.templates) {
+        format.height = Line(0).GetHeight();
+        format.topMargin = format.bottomMargin = 5 * UnitsPerMillimetre;
+    }
+    const DocumentPageSetup usual = Part().pageSetup;
+    Part().SetPageSetupWithUndo(edit, low, true);
+    const Page onLowPage = look();
+    EXPECT_EQ(onLowPage.feet.size(), 2U);
+    EXPECT_LT(onLowPage.staffSpace, before.staffSpace);
+    Part().SetPageSetupWithUndo(edit, usual, true);
+    const Page after = look();
+    EXPECT_EQ(after.feet, before.feet);
+    EXPECT_EQ(after.staffSpace, before.staffSpace);
 }
 
 TEST_F(PagesOfPaper, KeepTitleAndCopyrightWhereTheyAreWhenLinesMove)

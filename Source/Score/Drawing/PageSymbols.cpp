@@ -386,6 +386,8 @@ void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, b
     // A name that would run into the brace takes two lines, and gets smaller when that isn't enough. Whole pixels would
     // let the screen and the printer break it differently, so it is measured in layout units.
     const double scale = small ? FindScaleOfShortNames(context.GetTextStyles()) : 1;
+    const int mostInMargin = page->leftMargin * 3 / 4;
+    x = std::max(x, -mostInMargin); // A narrow margin would cut it off.
     const int start = page->left + page->leftMargin + x;
     const double room = staff.x - BraceWidth - start;
     constexpr int Style = CETextStyleMgr::PartNameStyle;
@@ -400,7 +402,7 @@ void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, b
     int reachLeft = 0;
     if (room > 0 && width > room) { // What could not be read then reaches into the margin.
         constexpr double LeastPitch = 7.0 / 72 * UnitsPerInch;
-        const int margin = x + page->leftMargin * 3 / 4;
+        const int margin = x + mostInMargin;
         const double pitch =
             CTextDataDrawer::GetLinePitch(context.GetTextStyles().GetStyle(Style), CTextDataDrawer::InLayoutUnits);
         size = std::max(scale * room / width, std::min({scale, LeastPitch / pitch, scale * (room + margin) / width}));

@@ -129,11 +129,13 @@ bool StandsUnderHeadings(const CRect& box, const SystemLine& line)
 }
 
 /// Where the program lays out the pages, the music has all the room between their margins, and high notes push its
-/// words far up. On a scan running heads and feet come nearer to it.
+/// words far up. On a scan running heads and feet come nearer to it. A lower margin may have no room for the foot,
+/// which then stands as low as it can be printed.
 bool StandsInMargin(const CRect& box, const ScorePage& page)
 {
     const PageFormat& format = page.GetFormat();
-    return box.bottom <= format.topMargin || box.top >= format.height - format.bottomMargin;
+    const int32_t foot = std::max(format.bottomMargin, Unprinted + box.Height());
+    return box.bottom <= format.topMargin || box.top >= format.height - foot;
 }
 
 /// Returns where on the page the chords end that a text stands over or under, or the staff, which may reach farther.
@@ -374,6 +376,26 @@ std::vector<PlacedText> FindHead(const ScorePage& page)
     return page.GetLines().empty() ? std::vector<PlacedText>() : FindTexts(FindStaffOfHead(page), IsHead);
 }
 
+/// A foot of several lines is one block. On a low page the music may come so near to the upper ones that these seem to
+/// belong to it.
+static void AddLinesAbove(std::vector<PlacedText>& foot, const ScorePage& page)
+{
+    const std::vector<PlacedText> others = FindTexts(FindStaffOfFoot(page), IsAny);
+    const auto isNextAbove = [](const PlacedText& upper, const PlacedText& lower) {
+        return upper.text->GetTextData().styleIndex == lower.text->GetTextData().styleIndex &&
+               upper.box.top < lower.box.top && std::abs(upper.box.bottom - lower.box.top) < lower.box.Height() / 4 &&
+               upper.box.left < lower.box.right && lower.box.left < upper.box.right;
+    };
+    for (size_t i = 0; i < foot.size(); ++i) {
+        for (const PlacedText& other : others) {
+            const bool isNew = std::none_of(foot.begin(), foot.end(),
+                                            [&](const PlacedText& known) { return known.text == other.text; });
+            if (isNew && isNextAbove(other, foot[i]))
+                foot.push_back(other);
+        }
+    }
+}
+
 std::vector<PlacedText> FindFoot(const ScorePage& page)
 {
     if (page.GetLines().empty())
@@ -392,6 +414,8 @@ std::vector<PlacedText> FindFoot(const ScorePage& page)
         return placed.box.top < top && (!standsAtEdge || StandsLikeVerse(*placed.text, page));
     };
     texts.erase(std::remove_if(texts.begin(), texts.end(), belongsToMusic), texts.end());
+    if (!isScan)
+        AddLinesAbove(texts, page);
     return texts;
 }
 
@@ -943,16 +967,32 @@ void AlignHeadings(CEditTransaction& transaction, const CPart& part, const CScor
         });
 }
 
-/// They keep their place on the sheet, but stay clear of the music, and on what a printer can reach.
-void PageTexts::PutFoot(CEditTransaction& transaction, const ScorePage& page) const
+/// The texts of the foot keep their place on the sheet, but stay clear of the music, and on what a printer can reach.
+/// Returns how much lower they stand therefore.
+int32_t PageTexts::FindShiftOfFoot(const PageFormat& format) const
 {
-    const PageFormat& format = page.GetFormat();
     int32_t highest = 0, lowest = INT32_MAX;
     for (const Text& text : foot) {
         highest = std::max(highest, text.top);
         lowest = std::min(lowest, text.top - text.height);
     }
-    const int32_t shift = std::min(std::max(highest - format.bottomMargin, 0), std::max(lowest - Unprinted, 0));
+    return std::min(std::max(highest - format.bottomMargin, 0), std::max(lowest - Unprinted, 0));
+}
+
+int32_t PageTexts::FindRoomOfFoot(const PageFormat& format) const
+{
+    constexpr int32_t Gap = UnitsPerMillimetre;
+    int32_t highest = 0;
+    for (const Text& text : foot)
+        highest = std::max(highest, text.top);
+    const int32_t room = highest - FindShiftOfFoot(format) - format.bottomMargin;
+    return room > 0 ? room + Gap : 0;
+}
+
+void PageTexts::PutFoot(CEditTransaction& transaction, const ScorePage& page) const
+{
+    const PageFormat& format = page.GetFormat();
+    const int32_t shift = FindShiftOfFoot(format);
     for (const Text& text : foot)
         PutText(transaction, *FindStaffOfFoot(page), text.data,
                 {FindLeft(format, text.place, text.width), format.height - text.top + shift});

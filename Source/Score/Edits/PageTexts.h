@@ -71,6 +71,8 @@ public:
     /// Once a movement that follows others has its place: its texts stand as far to the left or right as they did.
     void AlignHeadOfMovement(CEditTransaction& transaction, const CPart& part) const;
     void PutFoot(CEditTransaction& transaction, const ScorePage& page) const; ///< Only those.
+    /// Returns how far the foot will reach into the music of a page whose lower margin is too narrow for it.
+    int32_t FindRoomOfFoot(const PageFormat& format) const;
 
 private:
     struct Text
@@ -84,6 +86,7 @@ private:
         bool isInHeader; ///< The title that the page itself prints there does not move with the staff, nor does this.
     };
 
+    int32_t FindShiftOfFoot(const PageFormat& format) const;
     void BreakWideTexts(const CPart& part, int percent);
     void KeepClearOfNames(CEditTransaction& transaction, CPart& part);
 

@@ -39,10 +39,16 @@ bool HasOtherPaper(const DocumentPageSetup& a, const DocumentPageSetup& b)
     return false;
 }
 
-/// Lines keep their bars on other paper, unless notes and words would have to stand much closer there. Those that the
-/// program has chosen are not torn apart either.
+/// Lines keep their bars on other paper, unless notes and words would have to stand much closer there, or a page is far
+/// too low for one of them. Those that the program has chosen are not torn apart either, and get larger staves again
+/// where the page was so low.
 bool SuitNewPaper(const LinesOnPaper& before, const LinesOnPaper& now)
 {
+    constexpr double TooHigh = 1.12; // Staves can move together a little.
+    constexpr double FullPage = 0.8, HigherPage = 1.1;
+    if (now.height > TooHigh * std::max(before.height, 1.0) ||
+        (before.areOurs && before.height > FullPage && before.height > HigherPage * now.height))
+        return false;
     constexpr double MostPressure = 1.1;
     constexpr double MostWidening = 1.1;
     const double widening = static_cast<double>(now.width) / before.width;
@@ -74,6 +80,14 @@ double FindExcessOfWords(const CPart& part)
     const auto middle = sizes.begin() + static_cast<std::ptrdiff_t>(sizes.size() / 2);
     std::nth_element(sizes.begin(), middle, sizes.end());
     return std::max(*middle, 1.0);
+}
+
+/// The same paper while its music is laid out: the copyright keeps so much room above the margin.
+DocumentPageSetup WithLowerMargin(DocumentPageSetup setup, int32_t more)
+{
+    for (PageFormat& format : setup.templates)
+        format.bottomMargin += more;
+    return setup;
 }
 
 /// The halves of a line that was cut stand side by side, also when their staves have other distances now.
@@ -159,7 +173,8 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     std::optional<PageTexts> texts;
     if (!setup.FollowsScan())
         texts.emplace(transaction, *this);
-    transaction.Run<COpPartPageTemplates>(*this, setup);
+    const int32_t roomOfFoot = texts ? texts->FindRoomOfFoot(setup.GetPageFormat(0)) : 0;
+    transaction.Run<COpPartPageTemplates>(*this, WithLowerMargin(setup, roomOfFoot));
     if (isOnPaper)
         lines.KeepShortLines(transaction);
     if (keepLineBreaks)
@@ -178,6 +193,8 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
         KeepSignsClear(transaction, *this);
     if (isOnPaper)
         AlignCutLines(transaction, *this);
+    if (roomOfFoot > 0)
+        transaction.Run<COpPartPageTemplates>(*this, setup);
     if (texts.has_value())
         texts->PutBack(transaction, *this);
     Relayout();

@@ -17,6 +17,7 @@
 #include "Score/Layout/RestPlacement.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignsBesideNotes.h"
+#include "Score/Layout/StaffDistances.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SymbolHeights.h"
@@ -1028,17 +1029,24 @@ LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part)
 {
     std::vector<CSystem*> bars;
     std::vector<size_t> ends;
+    double height = 0;
     for (const SystemLine* line : part.CollectLines()) {
         const std::vector<CSystem*> ofLine = line->GetBars();
         bars.insert(bars.end(), ofLine.begin(), ofLine.end());
         ends.push_back(bars.size());
+        const ScorePage& page = line->GetPage();
+        height = std::max(height, static_cast<double>(FindNewHeight(*line)) /
+                                      std::max(page.GetContentHeight() - page.GetHeaderHeight(), 1));
     }
     if (bars.empty())
-        return {part.GetPage(0)->GetContentWidth(), 0, 0, false, false};
+        return {part.GetPage(0)->GetContentWidth(), 0, 0, 0, false, false};
     const LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
     const size_t filled = filler.CountFilled(ends);
-    return {part.GetPage(0)->GetContentWidth(), filler.FindFullness(ends),
-            static_cast<double>(filler.CountNeededLines()) / static_cast<double>(ends.size()), filled == ends.size(),
+    return {part.GetPage(0)->GetContentWidth(),
+            height,
+            filler.FindFullness(ends),
+            static_cast<double>(filler.CountNeededLines()) / static_cast<double>(ends.size()),
+            filled == ends.size(),
             2 * filled >= ends.size()};
 }
 

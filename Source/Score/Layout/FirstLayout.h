@@ -71,6 +71,7 @@ void FitTextsToPaper(CPart& part, const PageFormat& former);
 struct LinesOnPaper
 {
     int32_t width;
+    double height;   ///< Which part of its page the highest line takes. Above 1 its staves are pushed together.
     double fullness; ///< Which part of its line the fullest one takes, when its notes stand as near as they may.
     double share;    ///< Which part of the lines its bars need when they fill them.
     bool areOurs;    ///< Whether LayOutNewMusic would fill them so.
