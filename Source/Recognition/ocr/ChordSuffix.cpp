@@ -33,10 +33,8 @@ constexpr std::string_view BracketedAlterations[] = {"(6)", "(7)", "(9)", "(11)"
 /// Many editions print these without parentheses. The chord library knows them with theirs.
 constexpr std::string_view ClearAlterations[] = {"(b5)",  "(#5)",   "(b9)",    "(#9)",  "(#11)",
                                                  "(b13)", "(add9)", "(add13)", "(maj7)"};
-constexpr std::pair<const char*, const char*> PlainAlterations[] = {
-    {"-5", "-5"}, {"+5", "+5"}, {"#7", "#7"}, {"-9", "-9"},     {"+9", "+9"},     {"+11", "+11"}, {"#", "#"},
-    {"b", "b"},   {"(#)", "#"}, {"(b)", "b"}, {"sus2", "sus2"}, {"sus4", "sus4"}, {"sus", "sus"}, {"alt", "alt"},
-};
+/// No edition prints a sign without its figure: in "A7b" the 9 has been lost.
+constexpr const char* PlainAlterations[] = {"-5", "+5", "#7", "-9", "+9", "+11", "sus2", "sus4", "sus", "alt"};
 /// Several of them may stand beside each other.
 constexpr std::string_view JoinedAlterations[] = {"b5", "#5", "b9", "#9", "#11", "b13", "add9", "sus2", "sus4", "sus"};
 constexpr std::string_view MajorSigns[] = {"maj", "Maj", "ma", "Ma", "M"}; // behind a minor chord
@@ -70,8 +68,6 @@ public:
             extension = "13";
         if (quality.empty() && extension.empty() && alteration.empty())
             alteration = TakePlainTone();
-        if (extension.empty() && (alteration == "#" || alteration == "b")) // the root has one already
-            return false;
         if (extension.empty() && quality.empty() && alteration == "(b9)" && !hasParenthesis) // it was a "69"
             return false;
         if (!extension.empty() && alteration == "(maj7)" && quality != "m") // "B9maj7" has lost its flat
@@ -201,9 +197,9 @@ private:
         for (const std::string_view form : ClearAlterations)
             if (takeBracketed(form) || Take(form.substr(1, form.size() - 2)))
                 return form.data();
-        for (const auto& [read, alteration] : PlainAlterations)
-            if (Take(read))
-                return alteration;
+        for (const char* const form : PlainAlterations)
+            if (Take(form))
+                return form;
         return "";
     }
 

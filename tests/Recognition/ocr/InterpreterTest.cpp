@@ -63,7 +63,8 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"Caflfl9", "C(add9)"},
         {"Bm7b5", "Bm7(b5)"},
         {"Eb7#9", "Eb7(#9)"},
-        {"C7#", "C7#"},
+        {"C7#", nullptr}, // has lost its figure
+        {"A7b", nullptr},
         {"C79", nullptr},
         {"C7(b9)(#5)", "C7b9#5"},
         {"E%rn7", "Ebm7"},
