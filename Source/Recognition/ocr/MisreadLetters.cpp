@@ -19,13 +19,6 @@ constexpr double LeastPriceOfDifferentLength = 0.1; // of a letter that was read
 /// Letters of one shape, which worn print makes equal
 constexpr std::string_view LookAlikes[] = {"aeocgqs", "ltifjr1", "nuhmrv", "bhk", "yvgp"};
 
-// clang-format off
-/// The strokes of Roman numbers often touch. No other words have such letters, so that this costs hardly anything.
-constexpr Misreading MisreadNumbers[] = {
-    {"H", "II"}, {"U", "II"}, {"n", "II"}, {"ll", "II"}, {"M", "III"}, {"m", "III"}, {"|", "I"},
-};
-// clang-format on
-
 bool IsLetter(char byte) { return std::isalpha(uint8_t(byte)) != 0; }
 bool IsFigure(char byte) { return std::isdigit(uint8_t(byte)) != 0 || byte == '#' || byte == '%'; }
 bool IsParenthesis(char byte) { return byte == '(' || byte == ')'; }
@@ -33,7 +26,8 @@ bool IsParenthesis(char byte) { return byte == '(' || byte == ')'; }
 class Prices
 {
 public:
-    explicit Prices(bool ofChords)
+    template <class... Tables>
+    explicit Prices(const Tables&... tables)
     {
         for (size_t read = 0; read < Bytes; ++read)
             for (size_t printed = 0; printed < Bytes; ++printed)
@@ -53,13 +47,11 @@ public:
         for (const char read : BareStrokes)
             for (const char printed : BareStrokes)
                 Of(read, printed) = read == printed ? 0 : PriceOfBareStroke;
-        for (const Misreading& each : OcrConfusionTable)
-            Add(each);
-        if (ofChords)
-            for (const Misreading& each : MisreadSigns)
+        const auto addAll = [this](const auto& table) {
+            for (const Misreading& each : table)
                 Add(each);
-        for (const Misreading& each : MisreadNumbers)
-            Add({each.read, each.printed, PriceOfBareStroke});
+        };
+        (addAll(tables), ...);
     }
 
     double& Of(char read, char printed) { return ofLetters[uint8_t(read)][uint8_t(printed)]; }
@@ -138,13 +130,13 @@ double PriceBy(const Prices& prices, std::string_view read, std::string_view pri
 
 double PriceOfReading(std::string_view read, std::string_view printed, double most)
 {
-    static const Prices prices(false);
+    static const Prices prices(OcrConfusionTable, MisreadInRomanNumbers);
     return PriceBy(prices, read, printed, most);
 }
 
 double PriceOfReadingChord(std::string_view read, std::string_view printed, double most)
 {
-    static const Prices prices(true);
+    static const Prices prices(OcrConfusionTable, MisreadInRomanNumbers, MisreadInChords);
     return PriceBy(prices, read, printed, most);
 }
 

@@ -7,10 +7,16 @@
 
 namespace vx {
 
-// How print is misread. Every list of words that a text is held against (musical terms, directions, expressions, names
-// of chords, dictionaries) goes by the same prices, and takes what is cheapest. The probabilities of the networks are
-// not among them: where a word is misread, its letters touch or are broken, and the networks are just as sure of the
-// wrong one. Of 479 words that were lost on 150 worn and clean pages, their second choices brought back two.
+// How print is misread. A text is held against lists of words by what it costs to have read one for the other, and the
+// cheapest is taken. A row acts on
+//
+//   OcrConfusionTable      all of them: terms, expressions, directions, players, dictionaries, and chords too
+//   MisreadInChords        names of chords only
+//   MisreadInRomanNumbers  all but dictionaries, though hardly any word but a number has such letters
+//
+// The probabilities of the networks are not among the prices: where a word is misread, its letters touch or are broken,
+// and the networks are just as sure of the wrong one. Of 479 words that were lost on 150 worn and clean pages, their
+// second choices brought back two.
 
 constexpr double PriceOfOtherLetter = 1, PriceOfLikelyMistake = 0.5, PriceOfOtherCase = 0.1, PriceOfBareStroke = 0.05;
 constexpr double AnyPrice = std::numeric_limits<double>::infinity();
@@ -22,8 +28,7 @@ struct Misreading
     double price = PriceOfLikelyMistake;
 };
 
-/// How letters are misread, in all words; the likelier mistakes come first, as a word of a dictionary is held against
-/// one after the other.
+/// The likelier mistakes come first: a dictionary is too long for prices, and is searched for one row after the other.
 // clang-format off
 constexpr Misreading OcrConfusionTable[] = {
     {"l", "u"}, {"l", "i"}, {"l", "I"}, {"l", "T"}, {"c", "e"}, {"e", "c"}, {"m", "rn"}, {"t", "l"}, {"T", "r"},
@@ -36,9 +41,9 @@ constexpr Misreading OcrConfusionTable[] = {
     {"l", "r"}, {"l", "t"}, {"l", "f"}, {"o", "g"}, {"cl", "a"}, {"il", "a"}, {"ti", "fi"},
 };
 
-/// How the names of chords are misread, whose figures and signs are small, raised and often written by hand. A "%" is a
-/// flat. PrintedChord goes by it for each glyph, and ChordSuffix for the whole name; no other words do.
-constexpr Misreading MisreadSigns[] = {
+/// Their figures and signs are small, raised and often written by hand. A "%" is a flat. PrintedChord goes by it for each
+/// glyph, and ChordSuffix for the whole name.
+constexpr Misreading MisreadInChords[] = {
     {"T", "7", 0.25}, {"t", "7", 0.25}, {"1", "7", 0.25}, {"j", "7", 0.25}, {"?", "7", 0.1}, {"'", "7", 0.1},
     {"7w", "7%9", 0.1}, {"q", "9", 0.1}, {"y", "9", 0.3},
     {"r", "3", 0.1}, {"l", "1", 0.05}, {"I", "1", 0.05}, {"\"", "11", 0.1}, {"i1", "11", 0.1},
@@ -47,6 +52,13 @@ constexpr Misreading MisreadSigns[] = {
     {"1n", "m", 0.1}, {"N", "M"}, {"g", "j"}, {"lj", "aj"}, {"1j", "aj"}, {"a?", "aj7", 0.4}, {"*", "us"},
     {"us", "sus"}, {"\"", "su"}, {"'", "s", 0.35}, {",", "s", 0.35}, {"#", "s"}, {"6", "aj"}, {"@", "aj"},
     {"$", "aj"}, {"hn", "im", 0.1}, {"hm", "im", 0.1}, {"#n", "im", 0.2},
+};
+
+/// Their strokes often touch.
+constexpr Misreading MisreadInRomanNumbers[] = {
+    {"H", "II", PriceOfBareStroke}, {"U", "II", PriceOfBareStroke}, {"n", "II", PriceOfBareStroke},
+    {"ll", "II", PriceOfBareStroke}, {"M", "III", PriceOfBareStroke}, {"m", "III", PriceOfBareStroke},
+    {"|", "I", PriceOfBareStroke},
 };
 // clang-format on
 

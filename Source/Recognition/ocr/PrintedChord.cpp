@@ -330,7 +330,7 @@ void PrintedChord::AddPart(const ChordPart& part, std::vector<ChordPart>& parts)
     if (part.text.IsEmpty() || part.text == UnreadPart || part.text == "'") // which may be a half of a 7
         return;
     add(part.text, part.price);
-    for (const Misreading& each : MisreadSigns)
+    for (const Misreading& each : MisreadInChords)
         if (std::string_view(part.text) == each.read)
             add(std::string(each.printed), part.price + each.price);
 }
