@@ -7,8 +7,12 @@
 #include "Recognition/detection/ObjectClassifier.h"
 #include "Recognition/localisation/SignsInWords.h"
 #include "Recognition/localisation/StaffOfMark.h"
+#include "Recognition/localisation/SymbolConflicts.h"
+#include "Recognition/localisation/SymbolErasure.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/marks/ChordDiagramFinder.h"
 #include "Recognition/marks/DynamicSpotter.h"
+#include "Recognition/marks/Fingerings.h"
 #include "Recognition/marks/JumpSigns.h"
 #include "Recognition/marks/NotesInText.h"
 #include "Recognition/marks/PartNames.h"
@@ -19,6 +23,7 @@
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/CueNotes.h"
 #include "Recognition/notes/StemLocalisation.h"
+#include "Recognition/notes/StemPasses.h"
 #include "Recognition/rests/MultiRestReader.h"
 #include "Recognition/rests/RepeatedRests.h"
 #include "Recognition/rests/SilentMeasures.h"
@@ -64,7 +69,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
     };
     const Pass passes[] = {
         // All others ask it what is text.
-        {"text", [&] { symbols.ReadText(); }},
+        {"text", [&] { ReadText(symbols); }},
         {"wavy lines", [&] { FindArpeggios(symbols); }},
         {"notes in text", [&] { HideNotesInText(symbols); }},
         // Clefs need the wavy lines; signatures stand behind clefs.
@@ -85,21 +90,21 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
              TakeDynamics(symbols, spotted);
          }},
         // Stems keep away from the signatures and the dynamics.
-        {"stems", [&] { symbols.FindStems(barlines.onStaves); }},
+        {"stems", [&] { FindStems(symbols, barlines.onStaves); }},
         // These need the stems, and take back those that were strokes of a sign.
         {"long rests", [&] { FindMultiMeasureRests(symbols, barlines.onStaves); }},
-        {"shared stems", [&] { symbols.ShareStemsWithNeighbours(); }},
+        {"shared stems", [&] { ShareStemsWithNeighbours(symbols); }},
         {"keys", [&] { symbols.keySignatures.RecogniseKeySignatures(barlines.onStaves); }},
         {"misplaced times", [&] { symbols.timeSignatures.DropMisplaced(barlines.onStaves); }},
-        {"strokes of signs", [&] { symbols.DropStrokesOfSignatures(); }},
+        {"strokes of signs", [&] { DropStrokesOfSignatures(symbols); }},
         // These need the last of the stems; heads also need the beams.
-        {"beam traces", [&] { symbols.TraceAllEndStrokes(), FindShortStems(symbols); }},
+        {"beam traces", [&] { TraceAllEndStrokes(symbols), FindShortStems(symbols); }},
         {"beams", [&] { symbols.beams.Complete(), symbols.beams.AlignStemSides(); }},
-        {"heads", [&] { symbols.CensusStemWidths(), symbols.LocaliseAllNotes(); }},
+        {"heads", [&] { CensusStemWidths(symbols), LocaliseAllNotes(symbols); }},
         // These need the heads. Those of grace notes must not stand in the way of their main notes.
-        {"grace notes", [&] { symbols.RemoveGraceNoteHeads(); }},
+        {"grace notes", [&] { FindGraceNotes(symbols); }},
         {"upright rests", [&] { FindUprightRests(symbols); }},
-        {"notes", [&] { symbols.ResolveSharedStems(); }},
+        {"notes", [&] { ResolveSharedStems(symbols); }},
         {"signatures on notes",
          [&] {
              symbols.keySignatures.DropKeySignaturesOnNotes(), symbols.timeSignatures.DropAccidentals(),
@@ -114,11 +119,11 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         // This needs all that has been located. What follows reads the erased page.
         {"erasing",
          [&] {
-             leftoversInWork = WorkAhead([this, remainder = symbols.EraseLocatedSymbols()] {
+             leftoversInWork = WorkAhead([this, remainder = EraseLocatedSymbols(symbols)] {
                  return std::make_unique<LeftoverGlyphPass>(symbols, remainder);
              });
          }},
-        {"rests", [&] { unexplained = symbols.ResolveSymbolConflicts(); }},
+        {"rests", [&] { unexplained = ResolveSymbolConflicts(symbols); }},
         {"repeated rests", [&] { FindRepeatedRests(symbols, unexplained), FindCueRests(symbols, unexplained); }},
         {"silent measures", [&] { FindRestsOfSilentMeasures(symbols, barlines.onStaves); }},
         {"worn keys", [&] { symbols.keySignatures.CompleteWornKeys(); }},
@@ -128,15 +133,15 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
          [&] { FindShortArpeggios(symbols), symbols.barlines.RemoveBarlinesOn(symbols.arpeggios.Rects()); }},
         {"long symbols", [&] { symbols.longSymbols.FindOnPage(); }},
         {"trills", [&] { FindTrillsThatGoOn(symbols); }},
-        {"fingerings", [&] { symbols.AddFingerings(), symbols.DropFingeringsOnTabNumbers(); }},
-        {"fingers or tuplets", [&] { symbols.DropFingeringsOnArcs(); }},
+        {"fingerings", [&] { AddFingerings(symbols), DropFingeringsOnTabNumbers(symbols); }},
+        {"fingers or tuplets", [&] { DropFingeringsOnArcs(symbols); }},
         // These take back what the text explains.
         {"marks in text",
          [&] {
              DropAccentsOnBows(symbols), DropMarksInText(symbols), DropSpecksAmongDots(symbols),
                  FindDotsUnderFingerings(symbols);
          }},
-        {"dynamics in words", [&] { symbols.DropDynamicsInWords(); }},
+        {"dynamics in words", [&] { DropDynamicsInWords(symbols); }},
         // Who sings has his dynamics elsewhere, and only what stays is a verse.
         {"words of signs",
          [&] {

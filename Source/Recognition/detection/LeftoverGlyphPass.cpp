@@ -8,6 +8,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/localisation/PlaceQueries.h"
 #include "Recognition/localisation/StaffOfMark.h"
+#include "Recognition/localisation/SymbolErasure.h"
 #include "Recognition/localisation/TextQueries.h"
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/RepeatedDigits.h"
@@ -479,7 +480,7 @@ void LeftoverGlyphPass::FindUnreadRemains()
     CPageEraser remainder;
     remainder.Attach(set.UnerasedImage());
     EraseStaffLines(remainder, slices);
-    set.EraseAllSymbols(remainder);
+    EraseAllSymbols(set, remainder);
     const trevakin::Image left = remainder.InkImage();
     const std::vector<Rect16> smallNotes = set.graceNotes.Rects();
     for (const InkPiece& piece : FindInkPieces(left)) {

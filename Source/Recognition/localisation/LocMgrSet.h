@@ -33,8 +33,9 @@ namespace trevakin {
 class Trevakin;
 }
 
-/// Everything that has been located on a page, by kind and by staff. Each page recogniser owns one and empties it
-/// between pages; the passes look staves up in it and leave in it what they find.
+/// A page and everything that has been located on it, by kind and by staff. Each page recogniser owns one and empties
+/// it between pages. The passes look up in it what they need and leave in it what they find: RecognitionPasses.cpp has
+/// a table of that.
 class CLocMgrSet
 {
     friend class CLocMgr;
@@ -50,18 +51,18 @@ public:
 
     void ResetPage();
 
-    void BeginPage(CProgressInterface& progress);
-    /// Throws Cancelled once the user has given the page up, and TookTooLong when it has had its time. The page itself
-    /// calls it while its ink is looked at, and each question to a network does; a loop that does neither has to.
-    void StopIfCancelled() const;
-    // No CLocExc, so that no pass catches them
-    struct Cancelled
-    {};
-    struct TookTooLong : std::runtime_error
-    {
-        TookTooLong() : std::runtime_error("The page takes longer than it ever should.") {}
-    };
-    CProgressInterface* progress = nullptr; ///< while a page is recognised
+    RecognitionOptions options;
+
+    // The page
+    const CRunLengthImage& Image() const { return *shown; } ///< as it was printed, unless a ShownPage lives
+    const CRunLengthImage& UnerasedImage() const { return image; }
+    int PageWidth() const { return image.Width(); }
+    int PageHeight() const { return image.Height(); }
+    bool IsInsidePage(const XYWHRect& box) const { return image.IsOnPage(RectFromXYWH(box)); }
+    /// A box that begins outside the page is moved onto it, and one that ends outside is cut. All 0 when nothing is
+    /// left.
+    void ClipToPage(XYWHRect& box) const;
+    void ClipRectToPage(CRect& rect) const; ///< only cuts
 
     /// While it lives, the set and its staves show other runs of the page, such as those of the eraser.
     class ShownPage
@@ -77,20 +78,10 @@ public:
         CLocMgrSet& set;
         const CRunLengthImage& before;
     };
-
-    // The page
-    const CRunLengthImage& Image() const { return *shown; } ///< as it was printed, unless a ShownPage lives
-    const CRunLengthImage& UnerasedImage() const { return image; }
-    const StaffTable& Staves() const { return staves; }
-    int PageWidth() const { return image.Width(); }
-    int PageHeight() const { return image.Height(); }
-    bool IsInsidePage(const XYWHRect& box) const { return image.IsOnPage(RectFromXYWH(box)); }
-    /// A box that begins outside the page is moved onto it, and one that ends outside is cut. All 0 when nothing is
-    /// left.
-    void ClipToPage(XYWHRect& box) const;
-    void ClipRectToPage(CRect& rect) const; ///< only cuts
+    CPageEraser eraser; ///< has the page without what was located before the rests
 
     // Its staves. An index that no page can have throws CLocExc_BadNumStave.
+    const StaffTable& Staves() const { return staves; }
     /// Gives every staff of the table its block, with the geometry in it.
     void SetUpStaffGeometry();
     int StaffCount() const { return int(staffData.size()); }
@@ -105,122 +96,106 @@ public:
     FixedList<StaffLocData*, 2> NeighboursAt(int staff, int direction, int x) const;
     StaffRange SystemOfStaff(int staff) const;
 
-    // Their stems
+    // Their stems, with the notes and all that hangs on them
     CLocStem& StemRecordOf(int staff, int stem) const { return StaffData(staff).StemRecordAt(stem); }
     void InsertStemRecord(int staff, const CLocStem& stem); ///< at its place; left out when the table is full
     void RemoveStemRecord(int staff, int stem);
     void RemoveStemsUnder(int staff, const CRect& rect);
+    bool thinStemPage = false; ///< they are so thin that heads may have come loose from them
 
-    /// Hands every kind of symbol to the builder, which has the systems of the page (WriteOut.cpp).
-    void WriteToScore(CScoreBuilder& builder, int cursor);
-    void WriteStems(CScoreBuilder& builder, int cursor); ///< those that no beam has taken along
-    /// After the words of the page, which give the diagrams their names.
-    void WriteGuitarChords(CScoreBuilder& builder, int cursor) { guitarChords.EmitAll(builder, cursor); }
+    // Its other symbols, a manager for each kind
+    CLocMgrBarline barlines{*this};
+    CLocMgrClef clefs{*this};
+    CLocMgrKeySign keySignatures{*this};
+    CLocMgrTimeSign timeSignatures{*this};
 
-    RecognitionOptions options;
-    // The passes that find stems and notes, in their order (notes/StemPasses.cpp, notes/SharedStems.cpp)
-    void FindStems(const BarlineTable& bars);
-    void ShareStemsWithNeighbours();
-    void DropStrokesOfSignatures();
-    void TraceAllEndStrokes();
-    void CensusStemWidths();
-    void LocaliseAllNotes();
-    void ResolveSharedStems();
-    void RemoveGraceNoteHeads(); ///< and gives all grace notes to their manager (notes/GraceNotes.cpp)
+    CLocMgrBeam beams{*this};
+    CLocMgrGraceNotes graceNotes{*this};
+    TabNumberRecognizer tabNumbers{*this};
+    CLocMgrRest rests{*this};
+    CLocMgrMultiMeasureRests multiMeasureRests{*this};
+    CLocMgrMeasureRepeat measureRepeats{*this};
 
-    // The passes that find what is left when the notes are known (SymbolErasure.cpp, SymbolConflicts.cpp)
-    /// Leaves the erased page in the eraser, with whole staff lines. Returns it as it was before those were drawn
-    /// again.
-    CPageEraser EraseLocatedSymbols();
-    /// Returns the glyphs of the erased page that are still unexplained.
-    std::vector<XYWHRect> ResolveSymbolConflicts();
-    void EraseAllSymbols(CPageEraser& page) const; ///< With the lines of the staves gone, what stays was not read.
-    void AddFingerings(); ///< the digits that stand alone, and in no bracket or slur of a tuplet
-    void DropFingeringsOnTabNumbers();
-    void DropFingeringsOnArcs(); ///< decides whether a digit over a beam is a finger or a tuplet
+    DynamicSymbols dynamics{*this};
+    CPedalPed pedalPed{*this};
+    CPedalStar pedalStar{*this};
+    CLocMgrLongPedal longPedals{*this};
+    CLocMgrTrill trills{*this};
+    CLocMgrFingering fingerings{*this};
+    ArpeggioCollector arpeggios{*this};
+    OctaveLineRecogniser octaveLines{*this};
+    CLongSymbolRecognizer longSymbols{*this}; ///< slurs, ties, hairpins, tuplets and endings
 
-    bool IsExplained(const CRect& glyph) const; ///< A located symbol has some of its ink.
+    CLocMgrJumps jumps{*this};
+    CLocMgrBreathMarks breathMarks{*this};
+    CLocMgrRehearsalMarks rehearsalMarks{*this};
+    CLocMgrMetronomeMarks metronomeMarks{*this};
+    CLocMgrGuitar guitarBoxes{*this};
+    CLocMgrGuitarChord guitarChords{*this};
 
-    // Whether a rectangle meets such a symbol; it then becomes that symbol's (SymbolQueries.cpp)
-    bool GuitarSymbolAt(CRect& rect) const;
-    bool HasDynamicOrPedalAt(CRect& rect) const;
-    bool IsDynamicOrPedalText(CRect& rect, int letters) const; ///< one that a text of that length may be a reading of
+    // What is not yet a symbol, or none
+    SingleDigitList singleDigits{*this};
+    CLocMgrText texts{*this};
+    CLocMgrTrash trash{*this};
+    CLocMgrUnread unread{*this};
 
-    /// Whether a word stands on or just above a chord diagram, which the builder's library then names after it.
-    bool FindGuitarChordAt(const CRect& word, const CString& text, CScoreBuilder& builder);
-    void AddGuitarSymbol(int staff, const CRect& rect);            ///< unless it is there already
-    bool IsClaimedByNoteOrRest(CPoint first, CPoint second) const; ///< both lie at one of their fermatas
-
-    // Beams that are at least so wide
-    bool BeamAt(CRect& rect, int leastWidth) const; ///< the rectangle meets the box of one, and becomes that box
-    bool BeamCrosses(const CRect& rect, int leastWidth) const; ///< solid ink joins the rectangle to one
-
-    bool thinStemPage = false;                  ///< its stems are so thin that heads may have come loose from them
-    const trevakin::Trevakin* engine = nullptr; ///< the networks, while the passes of a page run
+    const std::vector<CLocMgr*>& Managers() const { return managers; } ///< all of these that are one
 
     // Its text; TextQueries.h says what lies in it.
     OcrPageImages pageImages;                         ///< as it was printed
     CTextOcr* textEngine = nullptr;                   ///< has read the text of the page, while its passes run
     const std::vector<LineResult>& TextLines() const; ///< none without that engine
-    void ReadText();
-    bool OverlapsText(const XYWHRect& box) const; ///< a glyph beside the staves that lies in a line of text
-    void DropDynamicsInWords();                   ///< and trills: many letters look like them (SignsInWords.h)
+    bool OverlapsText(const XYWHRect& box) const;     ///< a glyph beside the staves that lies in a line of text
     /// An engine for a few characters of pageImages, with empty lists. Each thread has its own, and its lists last
     /// until that thread's next call.
     CTextOcr& ShortReader() const;
 
-    // Its symbols
-    CLocMgrBarline barlines{*this};
-    CLocMgrBeam beams{*this};
-    CLocMgrGraceNotes graceNotes{*this};
-    CLocMgrClef clefs{*this};
-    CLocMgrKeySign keySignatures{*this};
-    CLocMgrTimeSign timeSignatures{*this};
-    CLocMgrJumps jumps{*this};
-    CLocMgrBreathMarks breathMarks{*this};
-    CLocMgrMultiMeasureRests multiMeasureRests{*this};
-    CLocMgrMeasureRepeat measureRepeats{*this};
-    CLocMgrUnread unread{*this};
-    CLocMgrTrill trills{*this};
-    CLocMgrRehearsalMarks rehearsalMarks{*this};
-    CLocMgrMetronomeMarks metronomeMarks{*this};
-    CLocMgrFingering fingerings{*this};
-    CLocMgrLongPedal longPedals{*this};
-    OctaveLineRecogniser octaveLines{*this};
-    TabNumberRecognizer tabNumbers{*this};
-    CLocMgrTrash trash{*this};
-    CLocMgrGuitar guitarBoxes{*this};
-    CLocMgrGuitarChord guitarChords{*this};
-    CLocMgrText texts{*this};
-    CLocMgrRest rests{*this};
-    DynamicSymbols dynamics{*this};
-    CPedalPed pedalPed{*this};
-    CPedalStar pedalStar{*this};
-    ArpeggioCollector arpeggios{*this};
-    SingleDigitList singleDigits{*this};
-    CLongSymbolRecognizer longSymbols{*this};
+    // What stands at a place already (SymbolQueries.cpp)
+    bool IsExplained(const CRect& glyph) const;                    ///< A located symbol has some of its ink.
+    bool IsClaimedByNoteOrRest(CPoint first, CPoint second) const; ///< both lie at one of their fermatas
+    // Whether a rectangle meets such a symbol; it then becomes that symbol's
+    bool GuitarSymbolAt(CRect& rect) const;
+    bool HasDynamicOrPedalAt(CRect& rect) const;
+    bool IsDynamicOrPedalText(CRect& rect, int letters) const; ///< one that a text of that length may be a reading of
+    bool BeamAt(CRect& rect, int leastWidth) const;            ///< the box of a beam that is at least so wide
+    bool BeamCrosses(const CRect& rect, int leastWidth) const; ///< solid ink joins the rectangle to such a beam
 
-    CPageEraser eraser;
+    void AddGuitarSymbol(int staff, const CRect& rect); ///< unless it is there already
+
+    // Into the score
+    /// Hands every kind of symbol to the builder, which has the systems of the page (WriteOut.cpp).
+    void WriteToScore(CScoreBuilder& builder, int cursor);
+    void WriteStems(CScoreBuilder& builder, int cursor); ///< those that no beam has taken along
+    /// Whether a word stands on or just above a chord diagram, which the builder's library then names after it.
+    bool FindGuitarChordAt(const CRect& word, const CString& text, CScoreBuilder& builder);
+    /// After the words of the page, which give the diagrams their names.
+    void WriteGuitarChords(CScoreBuilder& builder, int cursor) { guitarChords.EmitAll(builder, cursor); }
+
+    // What runs it
+    const trevakin::Trevakin* engine = nullptr; ///< the networks, while the passes of a page run
+    CProgressInterface* progress = nullptr;     ///< while a page is recognised
+    void BeginPage(CProgressInterface& progress);
+    /// Throws Cancelled once the user has given the page up, and TookTooLong when it has had its time. The page itself
+    /// calls it while its ink is looked at, and each question to a network does; a loop that does neither has to.
+    void StopIfCancelled() const;
+    // No CLocExc, so that no pass catches them
+    struct Cancelled
+    {};
+    struct TookTooLong : std::runtime_error
+    {
+        TookTooLong() : std::runtime_error("The page takes longer than it ever should.") {}
+    };
 
 private:
-    std::thread::id thread;  ///< that has begun the page; others only help it
-    double startSeconds = 0; ///< of that thread's time, when the page was begun
-
     int MedianLineInk(const StaffRecord& staff) const;
-    bool HasSpecks() const;    ///< in the margin at the right of the staves, where nothing is printed
-    void DropLeadingRecords(); ///< the stems in the clef and key at the start of each staff
-    void EraseStems();
-    int FindAccidentalsOnErasedPage();
-    void SettleOverlappingAccidentals();
-    void DropDotsOnRests();
-    void ResolveDotMarks();
-    void CheckKeySignaturesAgainstNotes();
-    void CleanMarks();
+    bool HasSpecks() const; ///< in the margin at the right of the staves, where nothing is printed
 
     const CRunLengthImage& image;
     const CRunLengthImage* shown = &image;
     const StaffTable& staves;
     std::vector<std::unique_ptr<StaffLocData>> staffData;
+    std::thread::id thread;  ///< that has begun the page; others only help it
+    double startSeconds = 0; ///< of that thread's time, when the page was begun
     mutable std::mutex shortReadersLock;
     mutable std::map<std::thread::id, std::unique_ptr<CTextOcr>> shortReaders;
 };

@@ -375,37 +375,38 @@ void DropMarksInText(CLocMgrSet& page)
                     stem.marks &= ~(1U << mark), stem.UpdateBoundRect();
 }
 
-void CLocMgrSet::DropDynamicsInWords()
+void DropDynamicsInWords(CLocMgrSet& page)
 {
     bool isChanged = false; // the erased page
-    const bool hasChords = HasChords(*this);
-    for (const LineResult& line : TextLines()) {
-        const KindOfLine kind(*this, line);
+    const bool hasChords = HasChords(page);
+    for (const LineResult& line : page.TextLines()) {
+        const KindOfLine kind(page, line);
         for (size_t i = 0; i < line.size(); ++i) {
-            const WordOrDynamic word(*this, line, i, kind, hasChords);
+            const WordOrDynamic word(page, line, i, kind, hasChords);
             const auto isLetter = [&](const CLocMgr::TLocMgrData& found) {
                 if (!word.HasLetter(found))
                     return false;
-                eraser.RestoreRect(found.rect);
+                page.eraser.RestoreRect(found.rect);
                 return isChanged = true;
             };
-            for (CDynamicSymbol* const mark : dynamics.all)
-                if (word.IsNone(*mark, dynamics.fp))
+            for (CDynamicSymbol* const mark : page.dynamics.all)
+                if (word.IsNone(*mark, page.dynamics.fp))
                     mark->RemoveIf(isLetter);
-            if (!MayBeTrill(line[i], trills) || (word.isSure && kind.isSung)) // a row of trills reads like chords in C
-                DropTrillsOn(line[i], trills);
+            if (!MayBeTrill(line[i], page.trills) ||
+                (word.isSure && kind.isSung)) // a row of trills reads like chords in C
+                DropTrillsOn(line[i], page.trills);
         }
     }
-    trills.RemoveIf([&](const CLocMgr::TLocMgrData& trill) { // the letters of "8va"
-        return octaveLines.Overlaps(RectToXYWH(trill.rect));
+    page.trills.RemoveIf([&](const CLocMgr::TLocMgrData& trill) { // the letters of "8va"
+        return page.octaveLines.Overlaps(RectToXYWH(trill.rect));
     });
-    for (const CEnding& ending : longSymbols.Endings()) // a 2 and the letter behind it look like an f
-        for (CDynamicSymbol* const mark : dynamics.all)
+    for (const CEnding& ending : page.longSymbols.Endings()) // a 2 and the letter behind it look like an f
+        for (CDynamicSymbol* const mark : page.dynamics.all)
             mark->RemoveIf([&](const CLocMgr::TLocMgrData& found) {
                 return found.value != CDynamicSymbol::ReadByLetters && RectsOverlap(found.rect, ending.numbersRect);
             });
     if (isChanged)
-        eraser.RebuildRuns();
+        page.eraser.RebuildRuns();
 }
 
 bool IsWordOfSigns(const CLocMgrSet& page, const CRect& word)

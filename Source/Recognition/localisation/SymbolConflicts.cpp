@@ -1,5 +1,7 @@
 // Finds the rests and whole notes on the erased page, and then settles whose the ink is that two recognisers claim.
 
+#include "Recognition/localisation/SymbolConflicts.h"
+
 #include "Recognition/detection/ObjectClassifier.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
@@ -211,80 +213,51 @@ std::vector<Rect16> AccidentalsOfStemlessNotes(const CLocMgrSet& set)
     return accidentals;
 }
 
-} // namespace
-
-std::vector<XYWHRect> CLocMgrSet::ResolveSymbolConflicts()
-{
-    StemlessNoteCollector wholeNotes(*this);
-    CObjectClassifier classifier(*this, wholeNotes);
-    {
-        const ShownPage erased(*this, eraser.Runs());
-        classifier.Classify();
-    }
-    wholeNotes.Finish();
-    barlines.RemoveBarlinesOn(AccidentalsOfStemlessNotes(*this));
-
-    DropTremoloRests(*this);
-    DropRepeatsOnWholeNotes(*this);
-    DropDotsOnRests();
-    DropDotsOfRepeats(*this);
-    ResolveDotMarks();
-    keySignatures.RemoveNotesUnderKeySignatures();
-    CheckKeySignaturesAgainstNotes();
-    CleanMarks();
-    for (int staff = 0; staff + 1 < StaffCount(); ++staff)
-        for (CLocStem& stem : StaffData(staff).stems)
-            for (const auto& [upperMark, lowerMark] : MarksBetweenStaves)
-                if (stem.marks & upperMark)
-                    SettleMarkBetweenStaves(stem, upperMark, StaffData(staff + 1), lowerMark);
-    return classifier.ExportCandidates();
-}
-
 /// The knob or a corner of a rest looks like the dot of the note before it.
-void CLocMgrSet::DropDotsOnRests()
+void DropDotsOnRests(CLocMgrSet& set)
 {
-    for (int i = 0; i < rests.GetCount(); ++i) {
-        const CLocMgr::TLocMgrData& rest = rests.GetAt(i);
+    for (int i = 0; i < set.rests.GetCount(); ++i) {
+        const CLocMgr::TLocMgrData& rest = set.rests.GetAt(i);
         if (rest.value < RestKind::Quarter)
             continue;
-        StaffLocData& staff = StaffData(rest.staff);
+        StaffLocData& staff = set.StaffData(rest.staff);
         for (CLocStem& stem : staff.stems)
             if (const int gap = rest.rect.left - stem.notesRect.right; gap > 0 && gap <= staff.context.height * 3 / 4)
                 RemoveOverlappedDots(stem, rest.rect);
     }
 }
 
-void CLocMgrSet::ResolveDotMarks()
+void ResolveDotMarks(CLocMgrSet& set)
 {
-    for (int staff = 0; staff < StaffCount(); ++staff)
-        for (CLocStem& stem : StaffData(staff).stems) {
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (CLocStem& stem : set.StaffData(staff).stems) {
             if (!(stem.marks & (StaccatoAbove | StaccatoBelow)))
                 continue;
             const CRect dot = RectOfMark(stem, stem.marks & StaccatoAbove ? StaccatoAbove : StaccatoBelow);
-            for (int near = std::max(staff - 1, 0); near <= std::min(staff + 1, StaffCount() - 1); ++near)
-                for (CLocStem& other : StaffData(near).stems)
+            for (int near = std::max(staff - 1, 0); near <= std::min(staff + 1, set.StaffCount() - 1); ++near)
+                for (CLocStem& other : set.StaffData(near).stems)
                     SettleDot(stem, dot, other);
         }
 }
 
-void CLocMgrSet::CheckKeySignaturesAgainstNotes()
+void CheckKeySignaturesAgainstNotes(CLocMgrSet& set)
 {
-    keySignatures.RemoveIf([&](const CLocMgr::TLocMgrData& record) {
+    set.keySignatures.RemoveIf([&](const CLocMgr::TLocMgrData& record) {
         const auto& key = static_cast<const CLocMgrKeySign::KeySignatureEntry&>(record);
-        for (CLocStem& stem : StaffData(key.staff).stems)
+        for (CLocStem& stem : set.StaffData(key.staff).stems)
             if (stem.boundRect.left < key.rect.right && key.rect.right <= stem.boundRect.right &&
-                ResolveKeySignatureAccidentals(stem, key.rect, keySignatures.IsOfNoNote(key)))
+                ResolveKeySignatureAccidentals(stem, key.rect, set.keySignatures.IsOfNoNote(key)))
                 return true;
         return false;
     });
 }
 
 /// Takes back the marks that are a part of another symbol, or that a nearer stem has too.
-void CLocMgrSet::CleanMarks()
+void CleanMarks(CLocMgrSet& set)
 {
     const auto meetsEighthRest = [&](const CRect& rect) {
-        for (int i = 0; i < rests.GetCount(); ++i)
-            if (rests.GetAt(i).value == RestKind::Eighth && RectsMeet(rests.GetAt(i).rect, rect))
+        for (int i = 0; i < set.rests.GetCount(); ++i)
+            if (set.rests.GetAt(i).value == RestKind::Eighth && RectsMeet(set.rests.GetAt(i).rect, rect))
                 return true;
         return false;
     };
@@ -292,25 +265,26 @@ void CLocMgrSet::CleanMarks()
         const auto holdsIt = [&](const SingleDigitList::Digit& digit) {
             return RectFromXYWH(digit.box).Contains(rect.Center());
         };
-        return std::any_of(singleDigits.Digits().begin(), singleDigits.Digits().end(), holdsIt);
+        return std::any_of(set.singleDigits.Digits().begin(), set.singleDigits.Digits().end(), holdsIt);
     };
     const auto isHollowHead = [&](const CRect& rect) { // its rim and its sides are a bar with two legs
         const auto isOfStem = [&](const CLocStem& stem) {
             return !stem.filledHeads && stem.notesRect.Contains(rect.Center());
         };
-        return std::any_of(staffData.begin(), staffData.end(), [&](const auto& staff) {
+        return std::any_of(set.EachStaff().begin(), set.EachStaff().end(), [&](const auto& staff) {
             return std::any_of(staff->stems.begin(), staff->stems.end(), isOfStem);
         });
     };
-    for (const auto& staff : staffData)
+    for (const auto& staff : set.EachStaff())
         for (size_t i = 0; i < staff->stems.size(); ++i) {
             CLocStem& stem = staff->stems[i];
             const auto clearIf = [&](std::uint32_t mark, auto isSomethingElse) {
                 if (stem.marks & mark && isSomethingElse(RectOfMark(stem, mark)))
                     stem.marks &= ~mark;
             };
-            clearIf(DownBow, [&](CRect rect) { return GuitarSymbolAt(rect) || BeamAt(rect, 0) || isHollowHead(rect); });
-            clearIf(FermataAbove, [&](CRect rect) { return GuitarSymbolAt(rect); });
+            clearIf(DownBow,
+                    [&](CRect rect) { return set.GuitarSymbolAt(rect) || set.BeamAt(rect, 0) || isHollowHead(rect); });
+            clearIf(FermataAbove, [&](CRect rect) { return set.GuitarSymbolAt(rect); });
             clearIf(UpBow, meetsEighthRest);
             for (const std::uint32_t mark : {StaccatoAbove, StaccatoBelow, TenutoAbove, TenutoBelow})
                 clearIf(mark, liesInDigit); // the knob of a 2 or a 3, the foot of a 1 or a 2
@@ -318,8 +292,38 @@ void CLocMgrSet::CleanMarks()
             for (const std::uint32_t mark : SharedMarks)
                 if (stem.marks & mark)
                     SettleSharedMark(staff->stems, i, mark);
-            clearIf(StrongAccentBelow, [&](CRect rect) { return meetsEighthRest(rect) || HasDynamicOrPedalAt(rect); });
+            clearIf(StrongAccentBelow,
+                    [&](CRect rect) { return meetsEighthRest(rect) || set.HasDynamicOrPedalAt(rect); });
         }
+}
+
+} // namespace
+
+std::vector<XYWHRect> ResolveSymbolConflicts(CLocMgrSet& set)
+{
+    StemlessNoteCollector wholeNotes(set);
+    CObjectClassifier classifier(set, wholeNotes);
+    {
+        const CLocMgrSet::ShownPage erased(set, set.eraser.Runs());
+        classifier.Classify();
+    }
+    wholeNotes.Finish();
+    set.barlines.RemoveBarlinesOn(AccidentalsOfStemlessNotes(set));
+
+    DropTremoloRests(set);
+    DropRepeatsOnWholeNotes(set);
+    DropDotsOnRests(set);
+    DropDotsOfRepeats(set);
+    ResolveDotMarks(set);
+    set.keySignatures.RemoveNotesUnderKeySignatures();
+    CheckKeySignaturesAgainstNotes(set);
+    CleanMarks(set);
+    for (int staff = 0; staff + 1 < set.StaffCount(); ++staff)
+        for (CLocStem& stem : set.StaffData(staff).stems)
+            for (const auto& [upperMark, lowerMark] : MarksBetweenStaves)
+                if (stem.marks & upperMark)
+                    SettleMarkBetweenStaves(stem, upperMark, set.StaffData(staff + 1), lowerMark);
+    return classifier.ExportCandidates();
 }
 
 } // namespace vx

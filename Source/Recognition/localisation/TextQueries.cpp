@@ -57,25 +57,25 @@ std::vector<uint8_t> WithoutOtherPage(const DibHeader& dib, int spine, bool righ
 
 } // namespace
 
-void CLocMgrSet::ReadText()
+void ReadText(CLocMgrSet& set)
 {
-    if (!options.text)
+    if (!set.options.text)
         return;
-    if (staves.spine == 0)
-        return textEngine->RecognizePage(pageImages, staves, *progress);
+    if (set.Staves().spine == 0)
+        return set.textEngine->RecognizePage(set.pageImages, set.Staves(), *set.progress);
     OcrResults pages;
     for (const bool isRight : {false, true}) {
-        const StaffTable page = staves.PageOfBook(isRight);
+        const StaffTable page = set.Staves().PageOfBook(isRight);
         if (page.Count() == 0)
             continue;
-        const std::vector<uint8_t> bitmap = WithoutOtherPage(*pageImages.bitmap, staves.spine, isRight);
-        const OcrPageImages images{reinterpret_cast<const DibHeader*>(bitmap.data()), pageImages.grey,
-                                   pageImages.resolution};
-        textEngine->RecognizePage(images, page, *progress);
-        textEngine->CompleteLines(); // while its images are there
-        pages.AppendReading(textEngine->TakeResults());
+        const std::vector<uint8_t> bitmap = WithoutOtherPage(*set.pageImages.bitmap, set.Staves().spine, isRight);
+        const OcrPageImages images{reinterpret_cast<const DibHeader*>(bitmap.data()), set.pageImages.grey,
+                                   set.pageImages.resolution};
+        set.textEngine->RecognizePage(images, page, *set.progress);
+        set.textEngine->CompleteLines(); // while its images are there
+        pages.AppendReading(set.textEngine->TakeResults());
     }
-    textEngine->AddResults(std::move(pages));
+    set.textEngine->AddResults(std::move(pages));
 }
 
 const std::vector<LineResult>& CLocMgrSet::TextLines() const

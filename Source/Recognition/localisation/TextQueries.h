@@ -7,7 +7,7 @@ namespace vx {
 
 class CLocMgrSet;
 
-// What the passes ask about the text of the page
+void ReadText(CLocMgrSet& set); ///< the first pass: the others ask about the text of the page
 
 bool LiesInWord(const CLocMgrSet& page, const CRect& glyph);            ///< as one letter of several
 bool LiesInChordName(const CLocMgrSet& page, const CRect& glyph);       ///< as a part of it

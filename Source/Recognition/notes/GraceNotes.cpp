@@ -12,6 +12,7 @@
 #include "Recognition/notes/CueNotes.h"
 #include "Recognition/notes/NoteheadTests.h"
 #include "Recognition/notes/SmallNotes.h"
+#include "Recognition/notes/StemPasses.h"
 #include "Recognition/page/RegionFill.h"
 #include "Recognition/signatures/AccidentalSpotter.h"
 
@@ -337,16 +338,16 @@ void CLocMgrGraceNotes::MarkOccupied(CPageEraser& eraser) const
     }
 }
 
-void CLocMgrSet::RemoveGraceNoteHeads()
+void FindGraceNotes(CLocMgrSet& set)
 {
-    const CueBars cues(*this);
-    const HeadSizes sizes(*this);
-    for (const auto& staff : staffData) {
+    const CueBars cues(set);
+    const HeadSizes sizes(set);
+    for (const auto& staff : set.EachStaff()) {
         std::vector<SmallNote> notes = FindSmallNotes(*staff, sizes);
         GiveCommonSize(notes, staff->context);
         GraceNoteSearch(*staff, cues, sizes).Run(notes);
     }
-    beams.DropBeamsThroughSmallHeads();
+    set.beams.DropBeamsThroughSmallHeads();
 }
 
 } // namespace vx

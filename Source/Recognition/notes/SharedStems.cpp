@@ -6,6 +6,7 @@
 #include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemConflicts.h"
 #include "Recognition/notes/StemLocalisation.h"
+#include "Recognition/notes/StemPasses.h"
 
 namespace vx {
 
@@ -453,34 +454,34 @@ void DropRejectedRecords(CLocMgrSet& set)
 
 } // namespace
 
-void CLocMgrSet::ShareStemsWithNeighbours()
+void ShareStemsWithNeighbours(CLocMgrSet& set)
 {
-    for (int staff = 0; staff + 1 < StaffCount(); ++staff)
-        JoinBrokenStems(StaffData(staff), StaffData(staff + 1));
-    for (const auto& staff : staffData)
+    for (int staff = 0; staff + 1 < set.StaffCount(); ++staff)
+        JoinBrokenStems(set.StaffData(staff), set.StaffData(staff + 1));
+    for (const auto& staff : set.EachStaff())
         for (CLocStem& stem : staff->stems) {
             if (stem.shared)
                 continue;
             for (const int direction : {-1, +1})
-                for (StaffLocData* other : NeighboursAt(staff->staffIndex, direction, stem.stemRect.left))
+                for (StaffLocData* other : set.NeighboursAt(staff->staffIndex, direction, stem.stemRect.left))
                     if ((direction < 0 ? ReachesUp : ReachesDown)(stem.stemRect, staff->context, other->context))
                         other->InsertSharedStem(stem);
         }
 }
 
-void CLocMgrSet::ResolveSharedStems()
+void ResolveSharedStems(CLocMgrSet& set)
 {
     const auto forEachStaff = [&](void (*step)(StaffLocData&)) {
-        for (const auto& staff : staffData)
+        for (const auto& staff : set.EachStaff())
             step(*staff);
     };
     const auto forEachPair = [&](void (StaffPair::*step)()) {
-        for (const auto& own : staffData) { // an ossia meets both neighbours only in its own middle
+        for (const auto& own : set.EachStaff()) { // an ossia meets both neighbours only in its own middle
             const StaffRecord& record = *own->context.record;
             const int x = (record.xStart + record.xEnd) / 2;
-            for (StaffLocData* upper : NeighboursAt(own->staffIndex, -1, x))
+            for (StaffLocData* upper : set.NeighboursAt(own->staffIndex, -1, x))
                 (StaffPair(*upper, *own).*step)();
-            for (StaffLocData* lower : NeighboursAt(own->staffIndex, +1, x))
+            for (StaffLocData* lower : set.NeighboursAt(own->staffIndex, +1, x))
                 if (record.ossiaStaff)
                     (StaffPair(*own, *lower).*step)();
         }
@@ -492,7 +493,7 @@ void CLocMgrSet::ResolveSharedStems()
     forEachPair(&StaffPair::SettleOtherCopies);
     forEachPair(&StaffPair::SettleCollisions);
     forEachStaff(DropDotsOnLaterNotes);
-    DropRejectedRecords(*this);
+    DropRejectedRecords(set);
 }
 
 } // namespace vx

@@ -1,5 +1,4 @@
-// The passes that take the stems of all staves from strokes to notes. Those about stems between staves are in
-// SharedStems.cpp.
+#include "Recognition/notes/StemPasses.h"
 
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocExc.h"
@@ -102,18 +101,26 @@ void DropRimsOfHeads(StaffLocData& staff)
     }
 }
 
+/// The stems in the clef and key at the start of each staff.
+void DropLeadingRecords(CLocMgrSet& set)
+{
+    for (const auto& staff : set.EachStaff())
+        while (!staff->stems.empty() && StandsBeforeMusic(set, staff->staffIndex, staff->stems.back().stemRect))
+            set.RemoveStemRecord(staff->staffIndex, staff->StemCount() - 1);
+}
+
 } // namespace
 
-void CLocMgrSet::FindStems(const BarlineTable& bars)
+void FindStems(CLocMgrSet& set, const BarlineTable& bars)
 {
-    ShareWork(StaffCount(), [&](int index) {
-        StaffLocData& staff = StaffData(index);
+    ShareWork(set.StaffCount(), [&](int index) {
+        StaffLocData& staff = set.StaffData(index);
         if (staff.context.LineCount() > 5) // its numbers are no notes, and stand in rows like stems
             return;
         StemCandidateList narrow(staff, 0), wide(staff, WideStemAllowance);
         const BarlineRow& row = bars[index];
-        for (int bar = 0; auto zones = BarZones(image, staves, index, row, bar); ++bar) {
-            ReachTowardsBarline(*zones, image, bar + 1 < int(row.size()) ? &row[bar + 1] : nullptr);
+        for (int bar = 0; auto zones = BarZones(set.UnerasedImage(), set.Staves(), index, row, bar); ++bar) {
+            ReachTowardsBarline(*zones, set.UnerasedImage(), bar + 1 < int(row.size()) ? &row[bar + 1] : nullptr);
             narrow.Scan(*zones);
             wide.Scan(*zones);
         }
@@ -126,9 +133,9 @@ void CLocMgrSet::FindStems(const BarlineTable& bars)
         }
     });
     const std::vector<std::vector<CRect>> dashed =
-        ShareResults(StaffCount(), [&](int index) { return FindDashedStems(StaffData(index)); });
-    ShareWork(StaffCount(), [&](int index) {
-        StaffLocData& staff = StaffData(index);
+        ShareResults(set.StaffCount(), [&](int index) { return FindDashedStems(set.StaffData(index)); });
+    ShareWork(set.StaffCount(), [&](int index) {
+        StaffLocData& staff = set.StaffData(index);
         AddDashedStems(staff, dashed[index]);
         CutOffDownBows(staff);
         DropRimsOfHeads(staff);
@@ -137,62 +144,55 @@ void CLocMgrSet::FindStems(const BarlineTable& bars)
     });
 }
 
-void CLocMgrSet::DropStrokesOfSignatures()
+void DropStrokesOfSignatures(CLocMgrSet& set)
 {
-    timeSignatures.RemoveNotesUnderTimeSignatures();
-    DropLeadingRecords();
-    keySignatures.RemoveNotesUnderKeySignatures();
+    set.timeSignatures.RemoveNotesUnderTimeSignatures();
+    DropLeadingRecords(set);
+    set.keySignatures.RemoveNotesUnderKeySignatures();
 }
 
-void CLocMgrSet::DropLeadingRecords()
-{
-    for (const auto& staff : staffData)
-        while (!staff->stems.empty() && StandsBeforeMusic(*this, staff->staffIndex, staff->stems.back().stemRect))
-            RemoveStemRecord(staff->staffIndex, staff->StemCount() - 1);
-}
-
-void CLocMgrSet::TraceAllEndStrokes()
+void TraceAllEndStrokes(CLocMgrSet& set)
 {
     const std::vector<std::vector<int>> leastRuns =
-        ShareResults(StaffCount(), [&](int staff) { return FindEndStrokes(StaffData(staff)); });
+        ShareResults(set.StaffCount(), [&](int staff) { return FindEndStrokes(set.StaffData(staff)); });
     std::vector<std::pair<int, int>> stems; // the staff and the index of each
-    for (int staff = 0; staff < StaffCount(); ++staff)
-        for (int index = 0; index < StaffData(staff).StemCount(); ++index)
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (int index = 0; index < set.StaffData(staff).StemCount(); ++index)
             stems.emplace_back(staff, index);
     ShareWork(int(stems.size()), [&](int number) {
         const auto [staff, index] = stems[number];
-        StopIfCancelled();
-        FindEndBands(StaffData(staff).stems[index], StaffData(staff).context, leastRuns[staff][index]);
+        set.StopIfCancelled();
+        FindEndBands(set.StaffData(staff).stems[index], set.StaffData(staff).context, leastRuns[staff][index]);
     });
 }
 
-void CLocMgrSet::CensusStemWidths()
+void CensusStemWidths(CLocMgrSet& set)
 {
     int thin = 0, wide = 0;
-    for (const auto& staff : staffData)
+    for (const auto& staff : set.EachStaff())
         for (const CLocStem& stem : staff->stems)
             ++(stem.stemRect.Width() <= WidestThinStem ? thin : wide);
-    thinStemPage = 2 * thin >= wide;
+    set.thinStemPage = 2 * thin >= wide;
 }
 
-void CLocMgrSet::LocaliseAllNotes()
+void LocaliseAllNotes(CLocMgrSet& set)
 {
-    ShareWork(StaffCount(), [&](int staff) {
-        for (CLocStem& stem : StaffData(staff).stems)
-            CountBeamLines(stem, StaffData(staff).context);
+    ShareWork(set.StaffCount(), [&](int staff) {
+        for (CLocStem& stem : set.StaffData(staff).stems)
+            CountBeamLines(stem, set.StaffData(staff).context);
     });
-    beams.CarryLinesAcross();
+    set.beams.CarryLinesAcross();
     // The fullest staff goes first, so that nobody waits for it in the end.
     std::vector<StaffLocData*> byStems;
-    for (const auto& staff : staffData)
+    for (const auto& staff : set.EachStaff())
         byStems.push_back(staff.get());
     std::stable_sort(byStems.begin(), byStems.end(), [](auto a, auto b) { return a->StemCount() > b->StemCount(); });
-    ShareWork(StaffCount(), [&](int number) { LocaliseStaffNotes(*byStems[number]); });
-    beams.DropBeamsToAccidentals();
-    FindDiamondHeads(*this);
-    LocaliseMissedHeads(*this);
-    LocaliseRoundHalfNotes(*this);
-    FindCueHeads(*this);
+    ShareWork(set.StaffCount(), [&](int number) { LocaliseStaffNotes(*byStems[number]); });
+    set.beams.DropBeamsToAccidentals();
+    FindDiamondHeads(set);
+    LocaliseMissedHeads(set);
+    LocaliseRoundHalfNotes(set);
+    FindCueHeads(set);
 }
 
 } // namespace vx

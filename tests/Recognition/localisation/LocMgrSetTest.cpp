@@ -1,5 +1,8 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/PageNetworks.h"
+#include "Recognition/localisation/SymbolConflicts.h"
+#include "Recognition/localisation/SymbolErasure.h"
+#include "Recognition/notes/StemPasses.h"
 
 #include "Recognition/ReadingOcr.h"
 #include "Recognition/builder/ScoreBuilder.h"
@@ -204,8 +207,8 @@ TEST_F(LocMgrSet, GivesTheDotBetweenTwoVoicesToTheUpperOneHoweverNearTheLowerHea
     lower.markRects[MarkIndex(NoteMark::StaccatoAbove)] = dot;
     PageNetworks engine(page);
     set.engine = &engine;
-    set.EraseLocatedSymbols();
-    set.ResolveSymbolConflicts();
+    EraseLocatedSymbols(set);
+    ResolveSymbolConflicts(set);
     EXPECT_EQ(set.StaffData(0).stems[0].notes[0].dots, 1);
     EXPECT_EQ(set.StaffData(0).stems[1].marks, 0U);
 }
@@ -234,7 +237,7 @@ TEST_F(LocMgrSet, GivesAStaffTheStemThatCrossesItHoweverCloseTheNextOneIs)
 {
     page.Fill({400, 20, 403, 250});
     page.Runs();
-    set.FindStems(BarlineTable(3, BarlineRow(1)));
+    FindStems(set, BarlineTable(3, BarlineRow(1)));
     EXPECT_EQ(set.StaffData(0).StemCount(), 1);
 }
 
@@ -248,8 +251,8 @@ TEST_F(LocMgrSet, KeepsATrillThatWasReadAsLettersAndNoneWithinAWord)
     set.textEngine = &reader;
     for (const CRect& rect : {trill, pieceOfWord, amongChords, underFingers})
         set.trills.AddRect(0, rect);
-    set.EraseLocatedSymbols();
-    set.DropDynamicsInWords();
+    EraseLocatedSymbols(set);
+    DropDynamicsInWords(set);
     ASSERT_EQ(set.trills.GetCount(), 3);
     EXPECT_FALSE(set.trills.Overlaps(RectToXYWH(pieceOfWord)));
     DropWordsOfSigns(set);
@@ -264,7 +267,7 @@ TEST_F(LocMgrSet, TakesNotesThatWereFoundLateForNoWord)
     page.Runs();
     ReadingOcr reader({{Word({395, 50, 426, 70}, "e"), Word({600, 50, 626, 70}, "a")}});
     set.textEngine = &reader;
-    set.EraseLocatedSymbols();
+    EraseLocatedSymbols(set);
     CLocStem& whole = set.StaffData(0).stems.emplace_back();
     whole.stemless = true;
     whole.notes.Add({});
@@ -284,13 +287,13 @@ TEST_F(LocMgrSet, TakesNoLetterOfAWordForADynamic)
         bool isMark;
     } cases[] = {
         {"te@po", 2, false}, {"Pjotrf", 5, true}, {"Eichendorf", 9, false}, {"pdolce", 0, true}, {"mpf", 1, true}};
-    set.EraseLocatedSymbols();
+    EraseLocatedSymbols(set);
     for (const auto& test : cases) {
         const int width = 20, left = 400 + test.letter * width;
         ReadingOcr reader({{Word({400, 60, 400 + width * int(strlen(test.text)), 90}, test.text)}});
         set.textEngine = &reader;
         set.dynamics.p.Add(0, {left, 60, left + width, 90}, CDynamicSymbol::ReadByLetters);
-        set.DropDynamicsInWords();
+        DropDynamicsInWords(set);
         EXPECT_EQ(set.dynamics.p.GetCount(), test.isMark) << test.text;
         set.dynamics.p.RemoveAll();
     }
@@ -304,10 +307,10 @@ TEST_F(LocMgrSet, TakesNoChordAboveItsStaffForADynamic)
          {Word(chord, "F")},
          {Word(below, "F")}});
     set.textEngine = &reader;
-    set.EraseLocatedSymbols();
+    EraseLocatedSymbols(set);
     for (const CRect& rect : {chord, below})
         set.dynamics.p.AddRect(0, rect);
-    set.DropDynamicsInWords();
+    DropDynamicsInWords(set);
     ASSERT_EQ(set.dynamics.p.GetCount(), 1);
     EXPECT_EQ(set.dynamics.p.GetAt(0).rect, below);
 }
@@ -379,12 +382,12 @@ TEST_F(LocMgrSet, TellsATrillFromTheFirstLettersOfAWord)
 {
     const std::pair<const char*, bool> cases[] = {{"tr", true},      {"trmnn", true},   {"tre", false},
                                                   {"troppo", false}, {"tratt.", false}, {"Trem.", false}};
-    set.EraseLocatedSymbols();
+    EraseLocatedSymbols(set);
     for (const auto& [text, isTrill] : cases) {
         ReadingOcr reader({{Word({400, 60, 440, 90}, text)}});
         set.textEngine = &reader;
         set.trills.AddRect(0, {400, 60, 430, 90});
-        set.DropDynamicsInWords();
+        DropDynamicsInWords(set);
         EXPECT_EQ(set.trills.GetCount(), isTrill) << text;
         set.trills.RemoveAll();
     }

@@ -7,6 +7,7 @@
 #include "Recognition/marks/Arpeggios.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/marks/DynamicSpotter.h"
+#include "Recognition/marks/Fingerings.h"
 #include "Recognition/marks/RehearsalMarks.h"
 #include "Recognition/marks/TrillTest.h"
 #include "Recognition/marks/Words.h"
@@ -491,7 +492,7 @@ TEST(Marks, ALetterAloneInATitleIsNoFinger)
         set.textEngine = &reader;
         for (const XYWHRect& digit : {XYWHRect{436, 101, 18, 28}, XYWHRect{500, 350, 14, 24}})
             ASSERT_TRUE(set.singleDigits.TakeKnown(digit, 1, 0, RectFromXYWH(digit)));
-        set.AddFingerings();
+        AddFingerings(set);
         ASSERT_EQ(set.fingerings.GetCount(), 1);
         EXPECT_EQ(set.fingerings.GetAt(0).rect.top, 350);
     }

@@ -3,6 +3,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/CandidateSelection.h"
 #include "Recognition/notes/StemAttachments.h"
+#include "Recognition/notes/StemPasses.h"
 #include "Recognition/staves/StaffZones.h"
 
 #include <gmock/gmock.h>
@@ -146,7 +147,7 @@ TEST_F(Stems, OfTheFirstNoteAreFoundBesideTheLettersOfManyVerses)
             page.Fill({x, 430 + 40 * verse, x + 2, 460 + 40 * verse});
     page.Fill({80, 310, 82, 390});
     page.Runs();
-    set.FindStems({BarlineRow(1), {{50, 300, 52, 380}, {950, 300, 952, 380}}});
+    FindStems(set, {BarlineRow(1), {{50, 300, 52, 380}, {950, 300, 952, 380}}});
     ASSERT_FALSE(set.StaffData(1).stems.empty());
     EXPECT_EQ(set.StaffData(1).stems.back().stemRect.left, 80);
 }

@@ -8,6 +8,7 @@
 #include "Recognition/notes/NoteheadTests.h"
 #include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemLocalisation.h"
+#include "Recognition/notes/StemPasses.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -1134,16 +1135,16 @@ TEST_F(NotePages, StavesAcrossAPictureEndWithoutHarm)
     CLocMgrSet set(page.Runs(), table);
     set.engine = &engine;
     set.SetUpStaffGeometry();
-    set.FindStems(BarlineTable(table.Count(), BarlineRow(1)));
+    FindStems(set, BarlineTable(table.Count(), BarlineRow(1)));
     ASSERT_GT(set.StaffData(1).StemCount(), 20);
-    set.ShareStemsWithNeighbours();
-    set.TraceAllEndStrokes();
+    ShareStemsWithNeighbours(set);
+    TraceAllEndStrokes(set);
     FindShortStems(set);
     set.beams.Complete();
     set.beams.AlignStemSides();
-    set.LocaliseAllNotes();
-    set.ResolveSharedStems();
-    set.RemoveGraceNoteHeads();
+    LocaliseAllNotes(set);
+    ResolveSharedStems(set);
+    FindGraceNotes(set);
     for (const CLocBeamPage& beam : set.beams.Beams())
         for (const CLocBeamPage::Stem& stem : beam.stems)
             EXPECT_FALSE(set.StemRecordOf(stem.staff, stem.index).notes.IsEmpty());

@@ -8,6 +8,7 @@
 #include "Recognition/notes/LooseTremolos.h"
 #include "Recognition/notes/NoteSlots.h"
 #include "Recognition/notes/StemLocalisation.h"
+#include "Recognition/notes/StemPasses.h"
 #include "Recognition/notes/StemlessNoteCollector.h"
 
 #include <gmock/gmock.h>
@@ -71,7 +72,7 @@ TEST_F(DrawnStems, AreFoundWhenBrokenOrCloseToABarline)
     page.Fill({400, 170, 412, 250}); // too wide
     Stem(588, 170, 250);
     Stem(600, 200, 280);
-    set.FindStems({{{50, 200, 52, 280}, {594, 200, 606, 280}}}); // a thin barline is entered with a margin
+    FindStems(set, {{{50, 200, 52, 280}, {594, 200, 606, 280}}}); // a thin barline is entered with a margin
     EXPECT_THAT(Staff().stems, ElementsAre(testing::Field(&CLocStem::stemRect, CRect(588, 170, 591, 250)),
                                            testing::Field(&CLocStem::stemRect, CRect(200, 170, 203, 250))));
 }
@@ -320,7 +321,7 @@ TEST_F(DrawnStems, StayWithTheirBeamsWhenOthersComeAndGo)
     page.Fill({300, 150, 403, 160});
     page.Fill({400, 340, 503, 350});
     Staff().stems = {Stem(500, 250, 350), Stem(400, 150, 350), Stem(300, 150, 250)};
-    set.TraceAllEndStrokes();
+    TraceAllEndStrokes(set);
     set.beams.Complete();
     const auto joined = [&] {
         std::vector<std::vector<int>> columns;
@@ -346,7 +347,7 @@ TEST_F(DrawnStems, HaveFingersAndNoRestsBeyondTheirBeam)
 {
     page.Fill({300, 150, 403, 160});
     Staff().stems = {Stem(400, 150, 250, "L132"), Stem(300, 150, 250, "L132")};
-    set.TraceAllEndStrokes();
+    TraceAllEndStrokes(set);
     set.beams.Complete();
     const CRect finger(340, 110, 355, 140), belowHeads(340, 300, 355, 330), besideBeam(500, 110, 515, 140);
     for (const CRect& glyph : {finger, belowHeads, besideBeam})
@@ -360,7 +361,7 @@ TEST_F(DrawnStems, AreOneWhereTwoPiecesHaveGrownToTheSameStroke)
 {
     for (int piece = 0; piece < 2; ++piece)
         set.InsertStemRecord(0, Stem(300, 110, 265, "L130 L127 R131"));
-    set.ResolveSharedStems();
+    ResolveSharedStems(set);
     ASSERT_EQ(Staff().StemCount(), 1);
     EXPECT_EQ(Heads(Staff().stems[0]), "up 131 130 127");
 }
@@ -378,7 +379,7 @@ TEST(StemsBetweenStaves, AreWholeWhereEachStaffHasFoundAPiece)
         set.InsertStemRecord(0, CLocStem::At(stroke));
     for (const CRect& stroke : {lower, asideBelow})
         set.InsertStemRecord(1, CLocStem::At(stroke));
-    set.ShareStemsWithNeighbours();
+    ShareStemsWithNeighbours(set);
     for (int staff = 0; staff < 2; ++staff) {
         std::vector<CRect> strokes;
         for (const CLocStem& stem : set.StaffData(staff).stems)
@@ -410,7 +411,7 @@ TEST(StemsBetweenStaves, BelongToTheStaffAtWhichTheirLedgerLinesBegin)
         stem.UpdateDirection();
         set.InsertStemRecord(staff, stem);
     }
-    set.ResolveSharedStems();
+    ResolveSharedStems(set);
     EXPECT_EQ(set.StaffData(0).StemCount(), 0);
     EXPECT_EQ(set.StaffData(1).StemCount(), 1);
 }

@@ -2,6 +2,8 @@
 #include "Recognition/ReadingOcr.h"
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/SymbolConflicts.h"
+#include "Recognition/localisation/SymbolErasure.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/notes/SmallNotes.h"
@@ -121,8 +123,8 @@ TEST_F(LooseGlyphs, AThickBlockKeepsItsLineWhereTheStaffWasTracedLoosely)
         CLocMgrSet found(page.Runs(), traced);
         found.engine = &engine;
         found.SetUpStaffGeometry();
-        found.EraseLocatedSymbols();
-        found.ResolveSymbolConflicts();
+        EraseLocatedSymbols(found);
+        ResolveSymbolConflicts(found);
         ASSERT_EQ(found.rests.GetCount(), 2) << offset;
         EXPECT_EQ(found.rests.GetAt(0).value, RestKind::Whole) << offset;
         EXPECT_EQ(found.rests.GetAt(1).value, RestKind::Half) << offset;

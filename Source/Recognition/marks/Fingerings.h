@@ -1,0 +1,13 @@
+#pragma once
+
+namespace vx {
+
+class CLocMgrSet;
+
+// The passes that make fingerings of the digits that stand alone
+
+void AddFingerings(CLocMgrSet& set); ///< of those in no bracket or slur of a tuplet
+void DropFingeringsOnTabNumbers(CLocMgrSet& set);
+void DropFingeringsOnArcs(CLocMgrSet& set); ///< decides whether a digit over a beam is a finger or a tuplet
+
+} // namespace vx
