@@ -3,6 +3,7 @@
 #include "Framework/IO/PropertiesOwner.h"
 #include "Score/Chunks/MeasureChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
