@@ -782,6 +782,50 @@ TEST_F(MisreadMeasure, IsNoneWhereTheHandsOfAPianoTakeTurns)
     }
 }
 
+/// Print has no 3 over most of the triplets in such a movement, either.
+TEST_F(MisreadMeasure, HasTheTripletsThatFillTheBarWithThoseOfTheOtherHand)
+{
+    const struct
+    {
+        const char* name;
+        std::string upper, lower;
+        std::string upperAsRead = {}, lowerAsRead = {}; ///< the same, unless they say otherwise
+    } cases[] = {
+        {"they take turns", "4:r 8t:67 8t:72 8t:76 2:r", "8t:48 8t:52 8t:55 4:r 8t:50 8t:53 8t:57 8t:48 8t:52 8t:55"},
+        {"the staff with most of them would also add up with two plain groups and one triplet",
+         "4:r 8t:67 8t:72 8t:76 8t:72 8t:76 8t:79 8t:76 8t:79 8t:84", "8t:48 8t:52 8t:55 4:r 2:r & 1:36"},
+        {"a melody goes on above them", "2:84 4.:83 8:81 & 8t:67 8t:72 8t:76 4:r 2:r",
+         "4:r 8t:48 8t:52 8t:55 2:r & 1:36"},
+        {"the bass has an eighth between two notes of a triplet", "2:r 8t:67 8t:72 8t:76 4:r",
+         "8t:60 8t:57 8t:53 8t:52 8t:55 8t:60 4:r 8t:48 8t:52 8t:55 & 4.:36 8:38 2:36"},
+        {"a note is missing", "4:r 8t:67 8t:72 8t:76 4:r 4:r", "8t:48 8t:52 8t:55 4:r 8t:50 8t:53 8t:57 4:r",
+         "8:67 8:72 8:76!", "8:48 8:52 8:55 8:50 8:53 8:57!"},
+    };
+    for (const auto& [name, upper, lower, upperAsRead, lowerAsRead] : cases) {
+        Write(0, upper);
+        Write(1, lower);
+        const EditLevel level(edit, undo::Properties);
+        for (const int staff : {0, 1}) {
+            AutoBeam(edit, Measure(staff, 0));
+            while (!Staff(staff).GetSpanners().empty() && Staff(staff).GetSpanners().front()->tag == tags::Tuplet)
+                Staff(staff).GetSpanners().front()->DeleteWithUndo(edit);
+            for (const CVerticalEventChunk* event : Measure(staff, 0).CollectVerticalEvents())
+                for (CDurationChunk* chunk : event->CollectVoices())
+                    if (!chunk->HoldsNotes())
+                        chunk->DeleteWithUndo(edit);
+            Measure(staff, 0).DeleteEmptyVerticalEvents(edit);
+        }
+        AddTripletsOfBothHands(edit, Manager());
+        const auto musicOf = [&](int staff) {
+            return QString::fromStdString(ListShortScore(Manager(), staff)).section(QLatin1String(" | "), 0, 0);
+        };
+        EXPECT_EQ(musicOf(0).toStdString(), upperAsRead.empty() ? upper : upperAsRead) << name;
+        EXPECT_EQ(musicOf(1).toStdString(), lowerAsRead.empty() ? lower : lowerAsRead) << name;
+        for (const int staff : {0, 1})
+            Measure(staff, 0).DeleteMusicWithUndo(edit);
+    }
+}
+
 TEST_F(MisreadMeasure, IsNoneWhereAVoiceEndsBesideAnotherThatFillsTheBar)
 {
     const std::pair<const char*, const char*> cases[] = {

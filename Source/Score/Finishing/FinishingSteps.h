@@ -51,6 +51,10 @@ void AddUnwrittenMetre(CEditTransaction& transaction, CSystemManager& manager);
 
 /// Makes triplets of beamed groups that were printed without their 3, where nothing else lets a measure add up.
 void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff);
+/// Three or six neighbours of one value under a beam, in whose place the first may be a rest.
+using TripletGroup = std::vector<CDurationChunk*>;
+/// Those without a tuplet, or with one that is only a guess, as it is hidden.
+std::vector<TripletGroup> CollectPossibleTriplets(const CMeasure& measure);
 /// Whether a measure that is longer would have this length with such triplets.
 bool MayHoldTriplets(const CMeasure& measure, int32_t measureLength);
 /// So many notes in the time of so many. They must be neighbours in one measure, in the
@@ -97,6 +101,11 @@ void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manag
 /// numbers at their notes.
 void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager,
                   const std::vector<DoubtfulNumber>& numbers = {});
+
+/// Triplets may be printed without their 3 and pass from one hand of a piano to the other. Where the hands only fill
+/// the bar together, and with these, each of them gets its triplets, and hidden rests for the time that the line spends
+/// on the other staff.
+void AddTripletsOfBothHands(CEditTransaction& transaction, CSystemManager& manager);
 
 /// How long the two staves of a piano are together, where a voice wanders between them; 0 where they do not fit.
 int32_t LengthOfHands(CMeasure& upper, CMeasure& lower);

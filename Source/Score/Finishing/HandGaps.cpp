@@ -6,6 +6,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Finishing/FinishingSteps.h"
+#include "Score/Finishing/HandColumns.h"
 #include "Score/Finishing/MetreRepair.h"
 #include "Score/Measure.h"
 #include "Score/System.h"
@@ -20,36 +21,7 @@ namespace vx {
 
 namespace {
 
-using Hands = std::array<CMeasure*, 2>;
-
-/// What begins at one moment on both staves.
-struct Column
-{
-    int32_t position = 0;
-    int32_t time = 0;
-    std::array<CVerticalEventChunk*, 2> events{};
-};
-
-std::vector<Column> CollectColumns(const Hands& hands)
-{
-    std::vector<std::pair<CVerticalEventChunk*, size_t>> events;
-    for (size_t hand = 0; hand < hands.size(); ++hand)
-        for (CVerticalEventChunk* event : hands[hand]->CollectVerticalEvents())
-            if (!event->IsGrace())
-                events.emplace_back(event, hand);
-    std::stable_sort(events.begin(), events.end(),
-                     [](const auto& a, const auto& b) { return a.first->GetPosition() < b.first->GetPosition(); });
-
-    const int32_t headWidth = hands[0]->GetNominalClearance();
-    std::vector<Column> columns;
-    for (const auto& [event, hand] : events) {
-        if (columns.empty() || columns.back().events[hand] ||
-            event->GetPosition() - columns.back().position > headWidth)
-            columns.push_back({event->GetPosition()});
-        columns.back().events[hand] = event;
-    }
-    return columns;
-}
+using Column = HandColumn;
 
 /// Each column begins when the next of all that sounds has ended. Returns the times at which something ends on each
 /// staff; nothing unless all that sounds at last ends together.
@@ -210,6 +182,27 @@ void FillGaps(CEditTransaction& transaction, const Hands& hands)
 }
 
 } // namespace
+
+std::vector<HandColumn> CollectColumns(const Hands& hands)
+{
+    std::vector<std::pair<CVerticalEventChunk*, size_t>> events;
+    for (size_t hand = 0; hand < hands.size(); ++hand)
+        for (CVerticalEventChunk* event : hands[hand]->CollectVerticalEvents())
+            if (!event->IsGrace())
+                events.emplace_back(event, hand);
+    std::stable_sort(events.begin(), events.end(),
+                     [](const auto& a, const auto& b) { return a.first->GetPosition() < b.first->GetPosition(); });
+
+    const int32_t headWidth = hands[0]->GetNominalClearance();
+    std::vector<HandColumn> columns;
+    for (const auto& [event, hand] : events) {
+        if (columns.empty() || columns.back().events[hand] ||
+            event->GetPosition() - columns.back().position > headWidth)
+            columns.push_back({event->GetPosition()});
+        columns.back().events[hand] = event;
+    }
+    return columns;
+}
 
 CRestChunk* InsertHiddenRest(CEditTransaction& transaction, CVerticalEventChunk& event, int32_t length)
 {

@@ -647,6 +647,8 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     finisher.MergeAdjacentOssiaStaves();
     // Now it is known which staves are the hands of a piano. A voice that goes on in the other hand lacks no notes, so
     // this comes before the rhythm is repaired.
+    if (ProgramSettings().GetBool(app_setting::RecognizeTuplets))
+        AddTripletsOfBothHands(transaction, *systemManager);
     FillGapsBetweenHands(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.UpdateVoicesFromFirstBar();
     systemManager->UpdateTiming();

@@ -26,18 +26,21 @@ namespace {
 constexpr size_t MostGroups = 10; // of one measure; every choice among them is tried
 using Choice = std::bitset<MostGroups>;
 
-/// Three or six notes of one value under a beam. A rest may stand in place of the first.
-using Group = std::vector<CDurationChunk*>;
+using Group = TripletGroup;
 
-bool IsPlain(const CDurationChunk& chunk, int32_t length)
+/// A hidden tuplet is only a guess.
+bool IsPlain(const CDurationChunk& chunk, int32_t durationCode)
 {
-    return chunk.GetLength(true) == length && chunk.GetDots() == 0 && chunk.GetTuplet(0) == nullptr;
+    return chunk.GetDurationCode() == durationCode && chunk.GetDots() == 0 && !chunk.IsTremoloPart() &&
+           (chunk.GetTuplet(0) == nullptr || chunk.GetTuplet(0)->IsHidden());
 }
 
-CDurationChunk* FindRestBefore(const std::vector<CVerticalEventChunk*>& events, size_t index, int32_t length)
+int32_t WrittenLength(const CDurationChunk& chunk) { return DurationLength(chunk.GetDurationCode(), chunk.GetDots()); }
+
+CDurationChunk* FindRestBefore(const std::vector<CVerticalEventChunk*>& events, size_t index, int32_t durationCode)
 {
     for (CDurationChunk* chunk : index > 0 ? events[index - 1]->CollectVoices() : Group())
-        if (chunk->tag == tags::Rest && IsPlain(*chunk, length))
+        if (chunk->tag == tags::Rest && IsPlain(*chunk, durationCode))
             return chunk;
     return nullptr;
 }
@@ -52,36 +55,21 @@ bool LacksFirstNote(const std::vector<CVerticalEventChunk*>& events, const Group
         return false;
     const std::vector<CDurationChunk*> before = place[-1]->CollectVoices();
     const auto isLonger = [&](const CDurationChunk* chunk) {
-        return chunk->HoldsNotes() && chunk->GetLength(true) == 2 * group.front()->GetLength(true);
+        return chunk->HoldsNotes() && chunk->GetLength(true) == 2 * WrittenLength(*group.front());
     };
     const int32_t room = first->GetPosition() - place[-1]->GetPosition(),
                   width = group.back()->GetVerticalEvent()->GetPosition() - first->GetPosition();
     return std::any_of(before.begin(), before.end(), isLonger) && room * int32_t(group.size() - 1) <= width * 11 / 10;
 }
 
-std::vector<Group> CollectGroups(const CMeasure& measure, const std::vector<CVerticalEventChunk*>& events)
+std::vector<CVerticalEventChunk*> CollectSoundingEvents(const CMeasure& measure)
 {
-    std::vector<Group> groups;
-    for (size_t index = 0; index < events.size(); ++index)
-        for (const CDurationChunk* first : events[index]->CollectVoices()) {
-            if (!first->HasBeam() || first->GetBeam()->GetFirstStem() != first)
-                continue;
-            Group notes = first->GetBeam()->GetStems();
-            const int32_t length = first->GetLength(true);
-            const auto fits = [&](const CDurationChunk* note) {
-                return IsPlain(*note, length) && note->GetMeasure() == &measure;
-            };
-            if (!std::all_of(notes.begin(), notes.end(), fits))
-                continue;
-            if (CDurationChunk* rest = notes.size() % 3 == 2 ? FindRestBefore(events, index, length) : nullptr)
-                notes.insert(notes.begin(), rest);
-            const size_t size = notes.size() % 6 == 0 ? 6 : 3;
-            if (LacksFirstNote(events, notes))
-                continue;
-            for (auto begin = notes.begin(); notes.size() % 3 == 0 && begin != notes.end(); begin += size)
-                groups.emplace_back(begin, begin + size);
-        }
-    return groups;
+    std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    const auto takesNoTime = [](const CVerticalEventChunk* event) {
+        return event->IsGrace() || event->CollectVoices().empty();
+    };
+    events.erase(std::remove_if(events.begin(), events.end(), takesNoTime), events.end());
+    return events;
 }
 
 /// Each event begins when the next of all that sounds has ended. A triplet must begin on a beat of its own length.
@@ -95,8 +83,11 @@ bool FillsMeasure(const std::vector<CVerticalEventChunk*>& events, const std::ve
         for (const CDurationChunk* chunk : event->CollectVoices()) {
             int32_t length = 3 * std::max(chunk->GetLength(true), 1);
             for (size_t index = 0; index < groups.size(); ++index) {
-                if (!triplets[index] || std::count(groups[index].begin(), groups[index].end(), chunk) == 0)
+                if (std::count(groups[index].begin(), groups[index].end(), chunk) == 0)
                     continue;
+                length = 3 * WrittenLength(*chunk);
+                if (!triplets[index])
+                    break;
                 if (chunk == groups[index].front() && time % (2 * length) != 0)
                     return false;
                 length = length / 3 * 2;
@@ -131,15 +122,10 @@ struct Reading
 
 Reading ReadTriplets(const CMeasure& measure, int32_t measureLength)
 {
-    std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
-    const auto takesNoTime = [](const CVerticalEventChunk* event) {
-        return event->IsGrace() || event->CollectVoices().empty();
-    };
-    events.erase(std::remove_if(events.begin(), events.end(), takesNoTime), events.end());
-    std::vector<Group> groups = CollectGroups(measure, events);
+    std::vector<Group> groups = CollectPossibleTriplets(measure);
     if (groups.empty() || groups.size() > MostGroups)
         return {};
-    const std::optional<Choice> triplets = ChooseTriplets(events, groups, measureLength);
+    const std::optional<Choice> triplets = ChooseTriplets(CollectSoundingEvents(measure), groups, measureLength);
     return {std::move(groups), triplets};
 }
 
@@ -158,6 +144,32 @@ void AddTriplets(CEditTransaction& transaction, CMeasure& measure)
 }
 
 } // namespace
+
+std::vector<TripletGroup> CollectPossibleTriplets(const CMeasure& measure)
+{
+    const std::vector<CVerticalEventChunk*> events = CollectSoundingEvents(measure);
+    std::vector<Group> groups;
+    for (size_t index = 0; index < events.size(); ++index)
+        for (const CDurationChunk* first : events[index]->CollectVoices()) {
+            if (!first->HasBeam() || first->GetBeam()->GetFirstStem() != first)
+                continue;
+            Group notes = first->GetBeam()->GetStems();
+            const int32_t code = first->GetDurationCode();
+            const auto fits = [&](const CDurationChunk* note) {
+                return IsPlain(*note, code) && note->GetMeasure() == &measure;
+            };
+            if (!std::all_of(notes.begin(), notes.end(), fits))
+                continue;
+            if (CDurationChunk* rest = notes.size() % 3 == 2 ? FindRestBefore(events, index, code) : nullptr)
+                notes.insert(notes.begin(), rest);
+            const size_t size = notes.size() % 6 == 0 ? 6 : 3;
+            if (LacksFirstNote(events, notes))
+                continue;
+            for (auto begin = notes.begin(); notes.size() % 3 == 0 && begin != notes.end(); begin += size)
+                groups.emplace_back(begin, begin + size);
+        }
+    return groups;
+}
 
 CTupletChunkData& AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDurationChunk*>& notes,
                                     int actual, int normal, std::optional<int> voice)

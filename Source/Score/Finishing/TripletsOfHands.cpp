@@ -1,0 +1,411 @@
+// A line of triplets may pass from hand to hand, as in many slow movements, and hardly any of them has its 3. On each
+// staff it leaves gaps without rests, so that neither adds up, or one does by a wrong rhythm. Both together tell.
+
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Finishing/FinishingSteps.h"
+#include "Score/Finishing/HandColumns.h"
+#include "Score/Finishing/MetreRepair.h"
+#include "Score/Finishing/RhythmSearch.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+#include "Score/TimedVoice.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+#include <map>
+#include <set>
+
+namespace vx {
+
+namespace {
+
+constexpr RhythmGroup Plain{1, 1, 0, 0};
+
+bool AreSameTime(int32_t a, int32_t b) { return std::abs(a - b) <= TimedVoice::Tolerance; }
+
+/// The music of one staff with the times that both staves give it, and the voices that let it keep them.
+class TimedHand
+{
+public:
+    explicit TimedHand(CMeasure& measure) : measure(measure) {}
+
+    /// Where something of either staff stands that begins then.
+    void AddPosition(int32_t time, int32_t position) { positions.emplace(time, position); }
+    void Add(CDurationChunk& chunk, int32_t start, int32_t end) { sounds.push_back({&chunk, start, end}); }
+
+    /// The notes of a beam and those of a triplet stay together. False when all four voices sound already.
+    bool ChooseVoices(const std::vector<TripletGroup>& triplets)
+    {
+        std::stable_sort(sounds.begin(), sounds.end(), [](const TimedVoice& a, const TimedVoice& b) {
+            return a.start != b.start ? a.start < b.start
+                                      : a.chunk->GetTopNotePosition() > b.chunk->GetTopNotePosition();
+        });
+        for (const TimedVoice& sound : sounds) {
+            if (voiceOf.count(sound.chunk) > 0)
+                continue;
+            std::set<const CDurationChunk*> members = {sound.chunk};
+            for (const TripletGroup& triplet : triplets)
+                if (std::count(triplet.begin(), triplet.end(), sound.chunk) > 0)
+                    members.insert(triplet.begin(), triplet.end());
+            for (const CDurationChunk* member : std::set(members))
+                if (member->HasBeam())
+                    members.insert(member->GetBeam()->GetStems().begin(), member->GetBeam()->GetStems().end());
+            const int voice = FindVoice(sound);
+            if (voice < 0)
+                return false;
+            for (const TimedVoice& other : sounds)
+                if (members.count(other.chunk) > 0) {
+                    voiceOf[other.chunk] = voice;
+                    lasts[voice] = &other;
+                }
+        }
+        NumberFromAbove();
+        return FindPauses();
+    }
+
+    void Write(CEditTransaction& transaction)
+    {
+        PutIntoEvents(transaction);
+        for (const TimedVoice& sound : sounds)
+            sound.chunk->ClearPermanentVoice(transaction);
+        for (const auto& [time, event] : events) {
+            for (CDurationChunk* chunk : event->CollectVoices())
+                if (const auto voice = voiceOf.find(chunk); voice != voiceOf.end())
+                    chunk->ChangePermanentVoice(transaction, voice->second);
+            event->AssignVoices(transaction, VoiceChoice::Anew);
+            measure.UpdateTiming();
+        }
+        for (const auto& [voice, rest] : pauses) {
+            CVerticalEventChunk*& event = events[rest.start];
+            if (event == nullptr)
+                event = &InsertVerticalEvent(transaction, measure, PositionAt(rest.start));
+            if (event->GetVoiceChunk(voice) != nullptr)
+                continue;
+            CRestChunk* hidden = InsertRest(transaction, *event, voice, rest.durationCode);
+            hidden->HideWithUndo(transaction, true);
+            hidden->ChangePermanentVoice(transaction, voice);
+        }
+        measure.UpdateTiming();
+    }
+
+    bool KeepsTime() const
+    {
+        return std::all_of(sounds.begin(), sounds.end(), [](const TimedVoice& sound) {
+            return AreSameTime(sound.chunk->GetStartTime(), sound.start);
+        });
+    }
+
+private:
+    struct Pause
+    {
+        int voice;
+        RestValue rest;
+    };
+
+    /// What stands so close that it was taken for one chord may begin at two times.
+    void PutIntoEvents(CEditTransaction& transaction)
+    {
+        for (const TimedVoice& sound : sounds) // The last of them is where the event stands.
+            events[sound.start] = nullptr;
+        std::set<const CVerticalEventChunk*> known;
+        for (auto sound = sounds.rbegin(); sound != sounds.rend(); ++sound)
+            if (CVerticalEventChunk* event = sound->chunk->GetVerticalEvent(); known.insert(event).second)
+                events[sound->start] = event;
+        for (const TimedVoice& sound : sounds) {
+            CVerticalEventChunk*& event = events[sound.start];
+            CVerticalEventChunk& former = *sound.chunk->GetVerticalEvent();
+            if (event == nullptr)
+                event = &InsertVerticalEvent(transaction, measure, PositionAt(sound.start));
+            if (event == &former)
+                continue;
+            sound.chunk->MoveToVerticalEventWithUndo(transaction, *event);
+            event->NudgeSpannerEnds(transaction);
+            former.NudgeSpannerEnds(transaction);
+        }
+    }
+
+    static int StepsBetween(const CDurationChunk& chord, const CDurationChunk& next)
+    {
+        return chord.HoldsNotes() && next.HoldsNotes()
+                   ? std::abs(StepOf(chord.GetTopNotePosition()) - StepOf(next.GetTopNotePosition()))
+                   : 0;
+    }
+
+    /// One that has just ended, whose stems have the same direction, and whose last notes are near, if possible.
+    int FindVoice(const TimedVoice& sound) const
+    {
+        constexpr int CostOfTurning = 8, CostOfGap = 4, CostOfNewVoice = 20, CostOfOtherTie = 16, FarthestSteps = 7;
+        const CDurationChunk* tied = sound.chunk->GetTiedStem(false);
+        int best = -1, lowest = 0;
+        for (int voice = 0; voice < VoicesOfStaff; ++voice) {
+            const TimedVoice* last = lasts[voice];
+            if (last != nullptr && last->end > sound.start + TimedVoice::Tolerance)
+                continue;
+            const bool turns = last != nullptr && last->chunk->HoldsNotes() && sound.chunk->HoldsNotes() &&
+                               last->chunk->IsStemDown() != sound.chunk->IsStemDown();
+            const int cost =
+                (last == nullptr ? CostOfNewVoice : std::min(StepsBetween(*last->chunk, *sound.chunk), FarthestSteps)) +
+                (turns ? CostOfTurning : 0) +
+                (last != nullptr && !AreSameTime(last->end, sound.start) ? CostOfGap : 0) +
+                (tied != nullptr && VoiceOf(*tied) != voice ? CostOfOtherTie : 0);
+            if (best < 0 || cost < lowest)
+                best = voice, lowest = cost;
+        }
+        return best;
+    }
+
+    int VoiceOf(const CDurationChunk& earlier) const
+    {
+        const auto found = voiceOf.find(&earlier);
+        return found == voiceOf.end() ? earlier.GetVoice() : found->second;
+    }
+
+    /// Those that are tied to the bar before keep the voices that they have there.
+    void NumberFromAbove()
+    {
+        std::array<int64_t, VoicesOfStaff> heights{}, counts{};
+        for (const TimedVoice& sound : sounds) {
+            if (const CDurationChunk* tied = sound.chunk->GetTiedStem(false);
+                tied != nullptr && tied->GetMeasure() != &measure)
+                return;
+            if (sound.chunk->HoldsNotes())
+                heights[voiceOf[sound.chunk]] += sound.chunk->GetTopNotePosition(), ++counts[voiceOf[sound.chunk]];
+        }
+        std::array<int, VoicesOfStaff> order = {0, 1, 2, 3}, numbers{};
+        const auto meanHeight = [&](int voice) { return heights[voice] / std::max<int64_t>(counts[voice], 1); };
+        std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return meanHeight(a) > meanHeight(b); });
+        for (int number = 0; number < VoicesOfStaff; ++number)
+            numbers[order[number]] = number;
+        for (auto& [chunk, voice] : voiceOf)
+            voice = numbers[voice];
+        const auto former = lasts;
+        for (int voice = 0; voice < VoicesOfStaff; ++voice)
+            lasts[numbers[voice]] = former[voice];
+    }
+
+    /// False when a voice pauses for a time that no rests fill.
+    bool FindPauses()
+    {
+        for (int voice = 0; voice < VoicesOfStaff; ++voice) {
+            int32_t end = 0;
+            const auto pauseUntil = [&](int32_t time) {
+                const std::vector<RestValue> rests = SplitIntoRests(end, time);
+                for (const RestValue& rest : rests)
+                    pauses.push_back({voice, rest});
+                const int32_t filled =
+                    rests.empty() ? end : rests.back().start + DurationLength(rests.back().durationCode, 0);
+                return AreSameTime(filled, time);
+            };
+            if (lasts[voice] == nullptr)
+                continue;
+            for (const TimedVoice& sound : sounds)
+                if (voiceOf.at(sound.chunk) == voice) {
+                    if (!pauseUntil(sound.start))
+                        return false;
+                    end = sound.end;
+                }
+            if (!pauseUntil(measure.GetMeasureLength()))
+                return false;
+        }
+        return true;
+    }
+
+    /// Where the other staff has something then, or in proportion.
+    int32_t PositionAt(int32_t time) const
+    {
+        const auto next = positions.lower_bound(time);
+        if (next != positions.end() && next->first == time)
+            return next->second;
+        using Place = std::pair<int32_t, int32_t>;
+        const auto [startTime, startPosition] = next == positions.begin() ? Place(0, 0) : Place(*std::prev(next));
+        const auto [endTime, endPosition] =
+            next == positions.end() ? Place(measure.GetMeasureLength(), MeasureWidth) : Place(*next);
+        return startPosition +
+               int32_t(int64_t{endPosition - startPosition} * (time - startTime) / std::max(endTime - startTime, 1));
+    }
+
+    CMeasure& measure;
+    std::map<int32_t, CVerticalEventChunk*> events; ///< by time
+    std::map<int32_t, int32_t> positions;           ///< of both staves, by time
+    std::vector<TimedVoice> sounds;
+    std::map<const CDurationChunk*, int> voiceOf;
+    std::array<const TimedVoice*, VoicesOfStaff> lasts{};
+    std::vector<Pause> pauses;
+};
+
+class BothHands
+{
+public:
+    explicit BothHands(const Hands& hands) : hands(hands), columns(CollectColumns(hands))
+    {
+        for (const size_t hand : {0, 1})
+            triplets[hand] = CollectPossibleTriplets(*hands[hand]);
+    }
+
+    /// Whether each hand adds up, and what stands above one another begins together.
+    bool Agree() const
+    {
+        int32_t last = -1;
+        for (const HandColumn& column : columns) {
+            std::array<int32_t, 2> times{};
+            for (const size_t hand : {0, 1})
+                times[hand] = column.events[hand] != nullptr
+                                  ? column.events[hand]->GetTime() - column.events[hand]->GetTimeShift()
+                                  : column.events[1 - hand]->GetTime() - column.events[1 - hand]->GetTimeShift();
+            if (!AreSameTime(times[0], times[1]) || times[0] <= last)
+                return false;
+            last = times[0];
+        }
+        return !hands[0]->HasDurationError() && !hands[1]->HasDurationError();
+    }
+
+    bool HaveTriplets() const { return !triplets[0].empty() || !triplets[1].empty(); }
+
+    void Rewrite(CEditTransaction& transaction)
+    {
+        if (!FindTimes())
+            return;
+        std::array<TimedHand, 2> timed{TimedHand(*hands[0]), TimedHand(*hands[1])};
+        for (const size_t hand : {0, 1}) {
+            for (const HandColumn& column : columns) {
+                timed[hand].AddPosition(column.time, column.position);
+                for (CDurationChunk* chunk : ChunksOf(column.events[hand]))
+                    timed[hand].Add(*chunk, starts.at(chunk), EndOf(*chunk, starts.at(chunk)));
+            }
+            if (!timed[hand].ChooseVoices(triplets[hand]))
+                return;
+        }
+        for (const size_t hand : {0, 1}) {
+            DeleteGuesses(transaction, *hands[hand]);
+            timed[hand].Write(transaction);
+            for (const TripletGroup& notes : triplets[hand])
+                AddUnmarkedTuplet(transaction, notes, int(notes.size()), NormalCount(notes));
+            hands[hand]->UpdateTiming();
+            if (!timed[hand].KeepsTime())
+                hands[hand]->SetDoubtful();
+        }
+    }
+
+private:
+    static int NormalCount(const TripletGroup& notes) { return int(notes.size()) / 3 * 2; }
+
+    static std::vector<CDurationChunk*> ChunksOf(const CVerticalEventChunk* event)
+    {
+        return event != nullptr ? event->CollectVoices() : std::vector<CDurationChunk*>();
+    }
+
+    /// With all possible triplets each column begins when the next of all that sounds has ended, each triplet begins on
+    /// a beat of its own, and the last notes end with the bar.
+    bool FindTimes()
+    {
+        for (const auto& ofHand : triplets)
+            for (const TripletGroup& notes : ofHand)
+                for (const CDurationChunk* note : notes)
+                    tripletOf[note] = &notes;
+        std::set<int32_t> ends;
+        int32_t time = 0;
+        for (HandColumn& column : columns) {
+            column.time = time;
+            std::vector<const CDurationChunk*> chunks;
+            for (const CVerticalEventChunk* event : column.events)
+                for (const CDurationChunk* chunk : ChunksOf(event)) {
+                    chunks.push_back(chunk);
+                    column.time = std::max(column.time, EndOfNoteBefore(*chunk));
+                }
+            for (const CDurationChunk* chunk : chunks) {
+                // An eighth behind a dotted quarter stands just before the last note of a triplet.
+                const int32_t start = EndOfNoteBefore(*chunk) > 0 ? column.time : time;
+                if (!MayBegin(*chunk, start))
+                    return false;
+                starts[chunk] = start;
+                ends.insert(EndOf(*chunk, start));
+            }
+            const auto next = ends.upper_bound(column.time);
+            if (next == ends.end())
+                return false;
+            time = *next;
+        }
+        return !ends.empty() && time == *ends.rbegin() && AreSameTime(time, hands[0]->GetMeasureLength());
+    }
+
+    /// In the same triplet; 0 for its first note, and for all others.
+    int32_t EndOfNoteBefore(const CDurationChunk& chunk) const
+    {
+        const auto triplet = tripletOf.find(&chunk);
+        if (triplet == tripletOf.end() || triplet->second->front() == &chunk)
+            return 0;
+        const CDurationChunk* before = *std::prev(std::find(triplet->second->begin(), triplet->second->end(), &chunk));
+        const auto start = starts.find(before);
+        return start == starts.end() ? 0 : EndOf(*before, start->second);
+    }
+
+    bool MayBegin(const CDurationChunk& chunk, int32_t start) const
+    {
+        const auto triplet = tripletOf.find(&chunk);
+        if (triplet == tripletOf.end())
+            return true;
+        if (triplet->second->front() == &chunk)
+            return start % (NormalCount(*triplet->second) * DurationLength(chunk.GetDurationCode(), 0)) == 0;
+        return start == EndOfNoteBefore(chunk);
+    }
+
+    int32_t EndOf(const CDurationChunk& chunk, int32_t start) const
+    {
+        if (tripletOf.count(&chunk) > 0)
+            return EndOfSound(start, DurationLength(chunk.GetDurationCode(), 0), {3, 2, 0, 0});
+        const CTupletChunkData* tuplet = chunk.GetTuplet(0);
+        const bool isGuessed = tuplet != nullptr && tuplet->IsHidden();
+        return EndOfSound(start,
+                          isGuessed ? DurationLength(chunk.GetDurationCode(), chunk.GetDots())
+                                    : std::max(chunk.GetLength(true), 1),
+                          Plain);
+    }
+
+    static void DeleteGuesses(CEditTransaction& transaction, const CMeasure& measure)
+    {
+        std::set<CTupletChunkData*> guesses;
+        for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
+            for (const CDurationChunk* chunk : event->CollectVoices())
+                if (CTupletChunkData* tuplet = chunk->GetTuplet(0); tuplet != nullptr && tuplet->IsHidden())
+                    guesses.insert(tuplet);
+        for (CTupletChunkData* guess : guesses)
+            guess->DeleteWithUndo(transaction);
+    }
+
+    Hands hands;
+    std::vector<HandColumn> columns;
+    std::array<std::vector<TripletGroup>, 2> triplets;
+    std::map<const CDurationChunk*, const TripletGroup*> tripletOf;
+    std::map<const CDurationChunk*, int32_t> starts;
+};
+
+bool CanBeRead(const Hands& hands)
+{
+    return std::all_of(hands.begin(), hands.end(), [](const CMeasure* hand) {
+        return hand->IsVisible() && hand->GetTimeSignature() != nullptr && !hand->RepeatsLast() &&
+               hand->GetWholeMeasureRest() == nullptr && hand->CountVerticalEvents() > 0 && !HasCompoundTime(*hand);
+    });
+}
+
+} // namespace
+
+void AddTripletsOfBothHands(CEditTransaction& transaction, CSystemManager& manager)
+{
+    manager.UpdateTiming();
+    for (const auto& staff : manager.GetStaves())
+        if (const CStaff* lower = staff->GetNextStaff(); lower != nullptr && staff->IsInGrandStaffWith(*lower))
+            for (CMeasure* measure : staff->GetMeasures())
+                if (const Hands hands{measure, lower->GetMeasure(measure->GetIndex())}; CanBeRead(hands))
+                    if (BothHands both(hands); both.HaveTriplets() && !both.Agree())
+                        both.Rewrite(transaction);
+}
+
+} // namespace vx
