@@ -1518,6 +1518,21 @@ TEST_F(InsertToolTest, AFigureUnderALowNoteBelongsToItsStaffAndNotToTheNextLine)
     EXPECT_NE(Sign(1, 0, tags::Text), nullptr);
 }
 
+TEST_F(InsertToolTest, TextsInOneRowBelongToOneLine)
+{
+    AddNote({0, 4, 1, 16}); // The next line reaches up there.
+    ShowScore();
+    const int y = (PointOf({1, 0, 0, 0}).y() + PointOf({0, 3, 0, 8}).y()) / 2 - 4;
+    Choose({PaletteText});
+    for (const int bar : {0, 1, 2}) {
+        ClickAt({PointOf({1, bar, 1}).x(), y});
+        Type("V");
+    }
+    Run(Save);
+    for (const int bar : {0, 1, 2})
+        EXPECT_NE(Sign(1, bar, tags::Text), nullptr) << bar;
+}
+
 TEST_F(InsertToolTest, ADynamicCountsFromTheHeadUnderWhichItIsClicked)
 {
     // The signatures take most of the first bar.

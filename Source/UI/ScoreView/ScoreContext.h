@@ -210,6 +210,7 @@ private:
     StaffLine* FindOtherStaffToNudge(const ViewPosition& position);
     StaffLine* FindStaffLineFor(const ViewPosition& position, const ToolQuery& tool);
     int64_t DistanceToMusic(StaffLine& staffLine, const ViewPosition& position);
+    std::optional<int32_t> DistanceToTextInRow(StaffLine& staffLine, const ViewPosition& position);
     const HitItem* FindItemOn(StaffLine& staffLine, const ViewPosition& position, const ToolQuery& tool);
     const HitItem* FindItemAround(StaffLine& nearest, const ViewPosition& position, const ToolQuery& tool);
     const HitItem* FindChordBegunAt(int32_t x, const HeightOnPage& height, const ToolQuery& tool);

@@ -54,6 +54,8 @@ void ScoreContext::OnLeftButtonDown(CPoint pixel, uint32_t keys)
         return;
     EndDrag();
     typing->EndFret();
+    if (palette.HasMode(editmode::Insert) && palette.IsActive(commands::PaletteText))
+        typing->End(); // The text stands there now, and the next one may follow it in its row.
     const ViewPosition position = PositionAt(pixel);
     FollowMouse(position, keys);
     if (palette.HasMode(editmode::Zoom))

@@ -341,7 +341,8 @@ StaffLine* ScoreContext::FindOtherStaffToNudge(const ViewPosition& position)
 }
 
 /// The nearest one. Words stand under their staff, and often nearer to the next one. Tempos stand above theirs, and
-/// dynamics with the notes that are nearer. So do texts between two lines, as the figures under a low bass.
+/// dynamics with the notes that are nearer. So do texts between two lines, as the figures under a low bass. Those in
+/// one row belong together, though notes between them may reach farther than others.
 StaffLine* ScoreContext::FindStaffLineFor(const ViewPosition& position, const ToolQuery& tool)
 {
     StaffLine* nearest = currentPage->NearestStaffLine(position.logical, drawContext);
@@ -356,6 +357,11 @@ StaffLine* ScoreContext::FindStaffLineFor(const ViewPosition& position, const To
         StaffLine* other = !hasOther ? nearest : isBelow ? *std::next(found) : *std::prev(found);
         const bool isOnOtherLine = &other->GetSystemLine() != &nearest->GetSystemLine();
         const bool mayBeMeant = isDynamic ? !isOnOtherLine : !isText || isOnOtherLine;
+        const std::optional<int32_t> inRow = isText ? DistanceToTextInRow(*nearest, position) : std::nullopt;
+        const std::optional<int32_t> inOtherRow =
+            isText && mayBeMeant ? DistanceToTextInRow(*other, position) : std::nullopt;
+        if (inRow || inOtherRow)
+            return inRow.value_or(INT32_MAX) <= inOtherRow.value_or(INT32_MAX) ? nearest : other;
         return mayBeMeant && DistanceToMusic(*other, position) < DistanceToMusic(*nearest, position) ? other : nearest;
     }
     if (nearest == nullptr || tool.command != commands::PaletteLyric || position.logical.y >= nearest->GetRect().top)
@@ -392,6 +398,23 @@ int64_t ScoreContext::DistanceToMusic(StaffLine& staffLine, const ViewPosition& 
         const bool isColumn = item->GetChunk().tag == tags::VerticalEvent; // which is hit at any height
         if (!isColumn && ShowsItsHeight(*item) && distance(x, item->left, item->right) <= 2 * space)
             least = std::min(least, distance(height, item->top, item->bottom) * space / (2 * HeightOfStep));
+    }
+    return least;
+}
+
+/// How far along the line, in layout units, the staff has a text at the same height. Nothing when it has none.
+std::optional<int32_t> ScoreContext::DistanceToTextInRow(StaffLine& staffLine, const ViewPosition& position)
+{
+    staffLine.EnsureDisplayItems();
+    drawContext.SetCurrentStaff(&staffLine);
+    const PrintedHeights heights(drawContext, true);
+    const int32_t height = drawContext.FinePositionOfDeviceY(position.device.y, false);
+    const int32_t x = position.logical.x - staffLine.GetRect().left;
+    std::optional<int32_t> least;
+    for (const HitItem* item : staffLine.GetDisplayItems()) {
+        const int32_t tolerance = (item->bottom - item->top) / 2;
+        if (item->GetChunk().tag == tags::Text && height >= item->top - tolerance && height <= item->bottom + tolerance)
+            least = std::min(least.value_or(INT32_MAX), std::abs(x - std::clamp(x, item->left, item->right)));
     }
     return least;
 }
