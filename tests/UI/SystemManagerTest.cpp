@@ -330,6 +330,25 @@ TEST_F(SystemManagerTest, ARenamedStaffTransposesAsItsNewInstrumentDoes)
     EXPECT_EQ(transposition(0), -2);
 }
 
+TEST_F(SystemManagerTest, AStaffGetsTheInstrumentThatHasItsNameSinceWhenTheNameIsTypedAgain)
+{
+    Score().instrumentTable.InitBuiltIn();
+    CStaff& staff = *Bars().GetStaff(0);
+    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Viola"), TypeInCell(0, 0, "Liuto"), Ok});
+    constexpr int ViolaSound = 41, SteelGuitar = 25;
+    ASSERT_EQ(staff.GetVoiceProgram(0), ViolaSound);
+    InstrumentEntry& entry = Score().instrumentTable.entries.emplace_back();
+    entry.name = "Liuto";
+    entry.program = SteelGuitar;
+    entry.transposition = -12;
+
+    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, ""), Ok});
+    EXPECT_EQ(staff.GetVoiceProgram(0), ViolaSound) << "nothing was typed";
+    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Liuto"), Ok});
+    EXPECT_EQ(staff.GetVoiceProgram(0), SteelGuitar);
+    EXPECT_EQ(staff.GetVoiceInstrument(0).GetTranspose(), -12);
+}
+
 TEST_F(SystemManagerTest, PendingChangesDoNotTakeBackWhatWasDoneToTheInstruments)
 {
     Score().instrumentTable.InitBuiltIn();

@@ -78,6 +78,8 @@ public:
             box->setInsertPolicy(QComboBox::NoInsert);
             box->setCompleter(nullptr); // "Violin" is a name, too, not only the beginning of "Violin I".
             box->lineEdit()->setMaxLength(LongestStaffName);
+            const auto isChosen = [box] { box->lineEdit()->setModified(true); };
+            QObject::connect(box->view(), &QAbstractItemView::pressed, box, isChosen);
         }
         return box;
     }
@@ -105,7 +107,9 @@ public:
     {
         const auto* box = qobject_cast<QComboBox*>(editor);
         const CString text = (box != nullptr ? box->currentText() : static_cast<QLineEdit*>(editor)->text()).trimmed();
-        if (text == CString(cell.data().toString()) || (text.IsEmpty() && box != nullptr))
+        const bool isGivenAgain = cell.column() == NameColumn && box->lineEdit()->isModified() &&
+                                  dialog.HasInstrumentOfOther(cell.row() - dialog.firstRow);
+        if ((text == CString(cell.data().toString()) && !isGivenAgain) || (text.IsEmpty() && box != nullptr))
             return;
         if (cell.column() == NameColumn)
             dialog.SetName(cell.row() - dialog.firstRow, text);
@@ -389,12 +393,13 @@ void CEMFSystemDlg::OnRowChecked(QTreeWidgetItem& item)
 void CEMFSystemDlg::SetName(int index, const CString& name)
 {
     SystemManagerRow& row = choices.rows[index];
-    if (IsSameName(row.name, name)) { // He only writes it otherwise.
+    const bool isGivenAgain = row.name == name;
+    if (!isGivenAgain && IsSameName(row.name, name)) { // He only writes it otherwise.
         row.name = name;
         return;
     }
     for (const SystemManagerRow& other : choices.rows) {
-        if (&other != &row && IsSameName(other.name, name)) {
+        if (!isGivenAgain && &other != &row && IsSameName(other.name, name)) {
             std::tie(row.name, row.abbreviation, row.templateIndex, row.programs) =
                 std::tie(other.name, other.abbreviation, other.templateIndex, other.programs);
             return;
@@ -408,6 +413,15 @@ void CEMFSystemDlg::SetName(int index, const CString& name)
         return;
     row.templateIndex = chosen.instrument;
     row.programs.fill(instruments.GetEntry(chosen.instrument).program);
+}
+
+/// An instrument may have got the name of a staff that plays another one.
+bool CEMFSystemDlg::HasInstrumentOfOther(int index) const
+{
+    const SystemManagerRow& row = choices.rows[index];
+    const InstrumentTable& instruments = context.GetScore().instrumentTable;
+    const auto isNamed = [&](int instrument) { return IsSameName(instruments.GetEntry(instrument).name, row.name); };
+    return isNamed(instruments.FindByPrintedName(row.name)) && !isNamed(row.templateIndex);
 }
 
 void CEMFSystemDlg::TakeEdit()

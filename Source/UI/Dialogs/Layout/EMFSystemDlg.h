@@ -58,6 +58,7 @@ private:
 
     void OnRowChecked(QTreeWidgetItem& item);
     void SetName(int row, const CString& name);
+    bool HasInstrumentOfOther(int row) const;
     void TakeEdit(); ///< After any change of the choices.
 
     bool ShowsAnyStaff(); ///< Tells the user when not.
