@@ -635,6 +635,32 @@ TEST_F(PaginationTest, APageThatTheUserEndsLeavesNoBarAloneAndNoGapAboveTheNextP
     EXPECT_EQ(Bar(10).GetParam(CSystem::TopOffset), 0);
 }
 
+TEST_F(PaginationTest, APageBreakGoesWithTheMusicThatFilledThePageBeforeIt)
+{
+    BuildPart(1, 48);
+    for (int bar = 0; bar < 48; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    Part().pageSetup = LooseLeaves(60000, 6 * LineHeight);
+    Part().SetBarsPerLine(building, 0, 47, 4);
+    SetBreak(20, CBarlineChunk::BreakPage);
+    SetBreak(28, CBarlineChunk::BreakPage); // The user wants a page of two lines.
+    ASSERT_EQ(Paginate(), "4 4 4 4 4 | 4 4 | 4 4 4 4 4");
+    const auto deleteBars = [&](int first, int last) {
+        return [&, first, last] {
+            Paginate();
+            for (int bar = first; bar <= last; ++bar)
+                Measure(0, bar).SelectMeasure();
+            Part().DeleteSelection(edit);
+        };
+    };
+    const auto expect = [&](const char* breaks) { return [&, breaks] { EXPECT_EQ(Paginate(), breaks); }; };
+    CheckEach({{"a line", deleteBars(4, 7), expect("4 4 4 4 | 4 4 | 4 4 4 4 4")},
+               {"most of the first page", deleteBars(4, 15), expect("4 4 4 4 | 4 4 4 4 4")},
+               {"behind the short page", deleteBars(40, 47), expect("4 4 4 4 4 | 4 4 | 4 4 4")}});
+    Bar(20).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    CheckEach({{"most of a movement", deleteBars(4, 15), expect("4 4 | 4 4 | 4 4 4 4 4")}});
+}
+
 TEST_F(PaginationTest, OnlyTheFirstLineIsIndentedWhenBarsComeBeforeAShortPiece)
 {
     constexpr int32_t Indent = 6000;

@@ -1,5 +1,7 @@
 #include "Score/Edits/LinesOnPages.h"
 
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Part.h"
@@ -54,6 +56,40 @@ bool LinesOnPages::KeepOnPage(CEditTransaction& transaction, size_t page, size_t
     }
     narrow(100);
     return false;
+}
+
+/// Returns the bar behind a page that ends on its upper half for no movement's sake, or null.
+static CSystem* FindBarBehindEmptyPage(const ScorePage& page)
+{
+    int32_t used = page.GetHeaderHeight() + page.GetUsedHeight();
+    for (const auto& line : page.GetLines()) // The gaps between lines are as wide as a full page has made them.
+        used -= std::max(line->GetSpaceBeforeLine(), 0);
+    return EndsWithinMovement(page) && used < page.GetContentHeight() / 2
+               ? page.GetLines().back()->LastBar().GetNextSystem()
+               : nullptr;
+}
+
+BreaksBehindFullPages::BreaksBehindFullPages(CPart& part) : part(part)
+{
+    for (const auto& page : part.GetPages()) {
+        if (const CSystem* next = FindBarBehindEmptyPage(*page))
+            others.insert(next->GetId());
+    }
+}
+
+void BreaksBehindFullPages::DropBehindEmptyPages(CEditTransaction& transaction) const
+{
+    part.Paginate(false);
+    for (size_t page = 0; page < part.GetPages().size();) {
+        CSystem* next = FindBarBehindEmptyPage(*part.GetPages()[page]);
+        if (next == nullptr || others.count(next->GetId()) != 0) {
+            ++page;
+            continue;
+        }
+        next->GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam,
+                                                  CBarlineChunk::DefaultBreak);
+        ShareGapsOfPages(transaction, part); // More lines may fit now.
+    }
 }
 
 void ShareGapsOfPages(CEditTransaction& transaction, CPart& part)

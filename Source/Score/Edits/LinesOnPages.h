@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <set>
 #include <vector>
 
 namespace vx {
@@ -27,6 +28,24 @@ private:
 
     CPart& part;
     std::vector<size_t> lineCounts; ///< of the pages
+};
+
+/// A page break within a movement suits the bars before it. When so many of these go that less than half of their page
+/// is left, the music goes on there instead, unless it was as empty before:
+///
+///     const BreaksBehindFullPages breaks(part);
+///     ...                                         // the edit, which takes bars
+///     breaks.DropBehindEmptyPages(transaction);
+class BreaksBehindFullPages
+{
+public:
+    explicit BreaksBehindFullPages(CPart& part); ///< The part must be paginated.
+
+    void DropBehindEmptyPages(CEditTransaction& transaction) const; ///< It paginates.
+
+private:
+    CPart& part;
+    std::set<int32_t> others; ///< the ids of bars that begin a page behind one that ends on its upper half
 };
 
 /// For an edit that has given all lines other distances: each page takes as many of them as fit, and the gaps that had

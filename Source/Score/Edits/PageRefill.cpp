@@ -83,8 +83,8 @@ std::vector<CSystem*> FindBarsWithCrowdedWords(const CPart& part)
 bool HasCrowdedWords(const CPart& part) { return !FindBarsWithCrowdedWords(part).empty(); }
 
 PageRefill::PageRefill(CEditTransaction& transaction, CPart& part)
-    : transaction(transaction), part(part), areOurs(HasFilledLines(transaction, part)), lines(part),
-      pageCount(part.GetPages().size()), renewal(part)
+    : transaction(transaction), part(part), areOurs(HasFilledLines(transaction, part)), lines(part), breaks(part),
+      barCount(part.GetSystemManager().GetSystemCount()), pageCount(part.GetPages().size()), renewal(part)
 {}
 
 void PageRefill::TakeTextsOut(int percent)
@@ -116,6 +116,8 @@ bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide
 {
     if (!lines.HaveSameBars())
         lines.KeepSettings(transaction);
+    if (part.GetSystemManager().GetSystemCount() < barCount && !part.pageSetup.FollowsScan())
+        breaks.DropBehindEmptyPages(transaction);
     if (!areOurs)
         return RunWithinLines(edited);
     part.Paginate(false);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Edits/FormerLines.h"
+#include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
 
@@ -61,6 +62,8 @@ private:
     CPart& part;
     const bool areOurs; ///< Whether the program has filled most lines.
     const FormerLines lines;
+    const BreaksBehindFullPages breaks;
+    const int barCount;
     const size_t pageCount;
     LayoutRenewal renewal;
     std::optional<PageTexts> texts;
