@@ -308,6 +308,7 @@ TEST_F(MergeTest, RepeatsBelongToTheMusicThatStays)
     Bar(1).GetEndBarline()->SetParamWithUndo(edit, Barline::LayoutBreakParam, Barline::BreakPage);
     ASSERT_EQ(PlayedBars(), "121234345656");
     const auto remove = [&](int bar) {
+        Part().Paginate(false);
         for (const int staff : {0, 1})
             Measure(staff, bar).SelectMeasure();
         Part().DeleteSelection(edit);
