@@ -481,6 +481,8 @@ bool ScorePass::MoveSelectedToVoice(int voice)
 void ScorePass::SplitSelectedChords()
 {
     SlursOverSplitChords slurs;
+    bool dividesAny = false; // Single notes among chords of two are sung by both voices.
+    ForEach<CStemChunk>([&](const auto& chord) { dividesAny |= chord.IsSelected() && IsDivisible(chord); });
     for (const CMeasure* measure : measures) {
         std::map<int, std::vector<CStemChunk*>> chords; // by their voices
         for (CStemChunk* chord : Collect<CStemChunk>(*measure)) {
@@ -490,7 +492,7 @@ void ScorePass::SplitSelectedChords()
             }
         }
         for (const auto& [voice, ofVoice] : chords)
-            SplitChordsWithUndo(transaction, ofVoice);
+            SplitChordsWithUndo(transaction, ofVoice, dividesAny);
     }
     slurs.GiveToBothVoices(transaction);
 }

@@ -3,6 +3,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Edits/VoiceChange.h"
 
 #include <algorithm>
 
@@ -13,7 +14,7 @@ namespace {
 bool IsDivided(const CDurationChunk* chunk)
 {
     const auto* chord = dynamic_cast<const CStemChunk*>(chunk);
-    return chord != nullptr && chord->IsSelected() && chord->GetNotes().size() % 2 == 0;
+    return chord != nullptr && chord->IsSelected() && (IsDivisible(*chord) || chord->GetNotes().size() == 1);
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/BeamsByHand.h"
 #include "Score/Edits/UndoTexts.h"
@@ -580,6 +581,32 @@ private:
     std::vector<std::pair<const CStemChunk*, CStemChunk*>> halves;
 };
 
+/// Returns the same head in another voice of the event, if no tie begins at it.
+CNoteChunk* FindFreeTwin(const CNoteChunk& note, int voice)
+{
+    const auto* other = dynamic_cast<CStemChunk*>(note.GetVerticalEvent()->GetVoiceChunk(voice));
+    CNoteChunk* twin = other == nullptr || voice == note.GetVoice() ? nullptr : other->FindNoteAt(note.GetPosition());
+    return twin == nullptr || twin->GetOutgoingTie() != nullptr ? nullptr : twin;
+}
+
+/// Both voices get the only note of the chord. A tie goes on in the voice where it began, and in both from such a note.
+void ShareNote(CEditTransaction& transaction, CStemChunk& chord, CStemChunk& lower)
+{
+    CNoteChunk& note = *chord.GetNotes().front();
+    const CNoteChunk* source = note.GetPrevTiedNote();
+    const bool comesFromLower = source != nullptr && source->GetVoice() == lower.GetVoice();
+    if (comesFromLower)
+        note.ChangeStemWithUndo(transaction, lower);
+    CNoteChunk& other = InsertNote(transaction, comesFromLower ? chord : lower, note.GetPosition());
+    if (note.GetAccidental() != CNoteChunk::NoAccidental)
+        other.SetAccidentalWithUndo(transaction, note.GetAccidental());
+    if (note.GetHeadKind() != other.GetHeadKind())
+        other.SetHeadKindWithUndo(transaction, note.GetHeadKind());
+    CNoteChunk* twin = source == nullptr ? nullptr : FindFreeTwin(*source, other.GetVoice());
+    if (twin != nullptr)
+        twin->CreateTieTo(transaction, other, false, !comesFromLower);
+}
+
 CStemChunk& MoveLowerHalf(CEditTransaction& transaction, CStemChunk& chord, int voice)
 {
     if (chord.IsStemDown())
@@ -587,8 +614,17 @@ CStemChunk& MoveLowerHalf(CEditTransaction& transaction, CStemChunk& chord, int 
     CStemChunk& lower = ProvideChordBeside(transaction, chord, voice);
     if (!lower.IsStemDown())
         lower.FlipStem(transaction);
-    while (lower.GetNotes().size() < chord.GetNotes().size())
-        chord.GetNotes().front()->ChangeStemWithUndo(transaction, lower);
+    if (chord.GetNotes().size() == 1)
+        ShareNote(transaction, chord, lower);
+    while (lower.GetNotes().size() < chord.GetNotes().size()) {
+        CNoteChunk& note = *chord.GetNotes().front();
+        note.ChangeStemWithUndo(transaction, lower);
+        const CNoteChunk* source = note.GetPrevTiedNote();
+        if (CNoteChunk* twin = source == nullptr ? nullptr : FindFreeTwin(*source, voice)) {
+            source->GetOutgoingTie()->DeleteWithUndo(transaction);
+            twin->CreateTieTo(transaction, note, false, true);
+        }
+    }
     return lower;
 }
 
@@ -628,12 +664,24 @@ bool SplitTogether(CEditTransaction& transaction, const std::vector<CDurationChu
 
 } // namespace
 
-void SplitChordsWithUndo(CEditTransaction& transaction, const std::vector<CStemChunk*>& chords)
+bool IsDivisible(const CStemChunk& chord) { return !chord.GetNotes().empty() && chord.GetNotes().size() % 2 == 0; }
+
+void SplitChordsWithUndo(CEditTransaction& transaction, const std::vector<CStemChunk*>& chords, bool sharesSingleNotes)
 {
+    const auto isUnison = [&](const CStemChunk& chord) {
+        if (!sharesSingleNotes || chord.GetNotes().size() != 1 || chord.GetGraceKind() != CVerticalEventChunk::NoGrace)
+            return false;
+        for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
+            for (const CDurationChunk* other : CollectVoice(*chord.GetMeasure(), voice)) {
+                if (other != &chord && other->HoldsNotes() && Span::Of(*other).Overlaps(Span::Of(chord)))
+                    return false;
+            }
+        }
+        return true;
+    };
     std::vector<CDurationChunk*> divisible;
-    std::copy_if(chords.begin(), chords.end(), std::back_inserter(divisible), [](const CStemChunk* chord) {
-        return !chord->GetNotes().empty() && chord->GetNotes().size() % 2 == 0;
-    });
+    std::copy_if(chords.begin(), chords.end(), std::back_inserter(divisible),
+                 [&](const CStemChunk* chord) { return IsDivisible(*chord) || isUnison(*chord); });
     const EditLevel level(transaction, undo::SplitVoices);
     const auto isGrace = [](const CDurationChunk* chord) {
         return chord->GetGraceKind() != CVerticalEventChunk::NoGrace;

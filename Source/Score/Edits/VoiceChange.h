@@ -22,7 +22,10 @@ bool MoveToVoiceWithUndo(CEditTransaction& transaction, const std::vector<CDurat
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, CNoteChunk& note, int voice);
 
 /// The lower half of the notes of each chord goes to another voice, with stems down. The chords belong to one voice of
-/// one measure; those with an odd number of notes stay as they are.
-void SplitChordsWithUndo(CEditTransaction& transaction, const std::vector<CStemChunk*>& chords);
+/// one measure; those with an odd number of notes stay as they are. But where both voices are to share single notes,
+/// each gets them, unless another voice has notes there.
+void SplitChordsWithUndo(CEditTransaction& transaction, const std::vector<CStemChunk*>& chords,
+                         bool sharesSingleNotes = false);
+bool IsDivisible(const CStemChunk& chord); ///< Whether it has an even number of notes.
 
 } // namespace vx

@@ -19,6 +19,7 @@
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Notes/ChordFixture.h"
+#include "Score/ShortScore.h"
 
 #include <string>
 #include <utility>
@@ -755,6 +756,39 @@ TEST_F(ChordsTest, EachVoiceOfDividedChordsHasTheirBeams)
     };
     CheckEach({{"all of them", divide({0, 2, 4, 6, 8, 10}), expect({2, 2, 2})},
                {"only some", divide({0, 2, 4, 8}), expect({2})}});
+}
+
+TEST_F(ChordsTest, BothVoicesOfDividedChordsSingTheSingleNotesAmongThem)
+{
+    struct Row
+    {
+        const char* chords;
+        const char* voices;
+    };
+    for (const auto& [chords, voices] :
+         {Row{"4:64+67 4:65 4:65 4:64+69 | 2:65 2:65",
+              "4:67 4:65 4:65 4:69 & 4:64 4:65 4:65 4:64 | 2:65 2:65 & 2:65 2:65"},
+          {"4:64+67 4:65~ 4:65 4:64+69", "4:67 4:65~ 4:65 4:69 & 4:64 4:65~ 4:65 4:64"},
+          {"2:65~ 2:65+69", "2:65 2:69 & 2:65~ 2:65"},
+          {"2:65 2:67", "2:65 2:67"},
+          {"4:64+67 4:64+67 4:65 4:65 & 2:r 2:60", "4:67 4:67 4:65 4:65 & 4:64 4:64 2:60"}}) {
+        const std::string all = chords;
+        const auto bars = std::count(all.begin(), all.end(), '|') + 1;
+        CheckEach({{chords,
+                    [&, music = chords] {
+                        WriteShortScore(edit, Manager(), 0, music);
+                        for (int bar = 0; bar < bars; ++bar) {
+                            for (const CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents()) {
+                                if (event->GetVoiceChunk(0) != nullptr)
+                                    event->GetVoiceChunk(0)->Select();
+                            }
+                        }
+                        ScorePass(edit, Part()).SplitSelectedChords();
+                    },
+                    [&, wanted = std::string(voices)] {
+                        EXPECT_EQ(ListShortScore(Manager(), 0).substr(0, wanted.size() + 2), wanted + " |");
+                    }}});
+    }
 }
 
 TEST_F(ChordsTest, EachVoiceOfDividedChordsHasTheirSlur)
