@@ -543,6 +543,45 @@ TEST_F(TransposeTest, ATablatureMovesAsItsNeighbourDoesAndSlursStayOnTheirString
     EXPECT_TRUE(message.contains(QStringLiteral("tune the strings"))) << message.toStdString();
 }
 
+TEST_F(TransposeTest, AHandMovesAlongTheNeckWithAllItsFingers)
+{
+    WriteShortScore(Edit(), Bars(), 0, "8:52 8:55 4:48+52 4:57 4:64 | 1:60");
+    Bars().GetStaff(0)->ConvertToTablatureWithUndo(Edit(), 6, {64, 59, 55, 50, 45, 40}, true);
+    const auto frets = [&] {
+        std::string all;
+        for (size_t index = 0; index < 5; ++index) {
+            for (const CNoteBaseChunk* note : Event(0, 0, index).CollectNotes()) {
+                const auto& fret = static_cast<const CTabulatureNoteChunk&>(*note);
+                all += std::to_string(fret.GetString()) + ":" + std::to_string(fret.GetFret()) + " ";
+            }
+        }
+        return all;
+    };
+    for (const size_t index : {0, 1}) { // The user knows where his hand lies.
+        auto& note = static_cast<CTabulatureNoteChunk&>(*Event(0, 0, index).CollectNotes().at(0));
+        note.MoveToString(Edit(), 1);
+    }
+    const std::string before = frets();
+    ASSERT_EQ(before.substr(0, 9), "1:7 1:10 ");
+    ShowScore();
+    const auto transpose = [&](int semitones) {
+        replies = {[=](QWidget& window) {
+                       Find<QAbstractButton>(window, "radioButtonChangePitch").click();
+                       Find<QSpinBox>(window, "spinBoxNSteps").setValue(semitones);
+                   },
+                   Press(QDialogButtonBox::Ok)};
+        Context().GoToLine(*Bars().GetPart().CollectLines().front());
+        Run(commands::Transpose);
+    };
+    transpose(2);
+    EXPECT_EQ(frets(), "1:9 1:12 1:5 2:4 3:4 5:2 ") << before;
+    transpose(-2);
+    EXPECT_EQ(frets(), before);
+    transpose(5);
+    EXPECT_EQ(frets().substr(0, 5), "1:12 ");
+    EXPECT_NE(frets().substr(5, 5), "1:15 ") << "No hand reaches that.";
+}
+
 TEST_F(TransposeTest, TheSelectionAndArpeggiosStayWithTheirNotes)
 {
     CArpeggioChunk& arpeggio = *InsertArpeggio(Edit(), Event(1, 0, 2), CArpeggioChunk::Plain);

@@ -3,6 +3,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabFretChooser.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -112,6 +113,19 @@ std::optional<int> MoveFret(CEditTransaction& transaction, CNoteBaseChunk& fret,
             return octaves;
     }
     return std::nullopt;
+}
+
+/// Returns false, and changes nothing, where the hand cannot play them on the same strings.
+bool MoveOnStrings(CEditTransaction& transaction, const std::vector<CTabulatureNoteChunk*>& notes, int semitones)
+{
+    std::vector<StringFret> chord;
+    for (const CTabulatureNoteChunk* note : notes)
+        chord.push_back({note->GetString(), note->GetFret()});
+    if (!CanMoveHand(chord, semitones))
+        return false;
+    for (CTabulatureNoteChunk* note : notes)
+        note->PlaceWithUndo(transaction, note->GetString(), note->GetFret() + semitones);
+    return true;
 }
 
 /// Among several voices the side of a slur tells whose it is.
@@ -330,9 +344,15 @@ void TransposeJob::ChangeOtherChunks(CMeasure& measure)
     const TransposeInterval interval = GetInterval(measure);
     const bool isTablature = measure.GetStaff().IsTablature();
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-        for (CNoteBaseChunk* fret : isTablature ? event->CollectNotes() : std::vector<CNoteBaseChunk*>()) {
-            if (interval.semitones == 0 || !CoversVoice(fret->GetVoice()))
-                continue;
+        std::vector<CTabulatureNoteChunk*> frets;
+        for (CNoteBaseChunk* note : event->CollectNotes()) {
+            auto* fret = dynamic_cast<CTabulatureNoteChunk*>(note);
+            if (fret != nullptr && interval.semitones != 0 && CoversVoice(fret->GetVoice()))
+                frets.push_back(fret);
+        }
+        if (MoveOnStrings(transaction, frets, interval.semitones))
+            frets.clear();
+        for (CTabulatureNoteChunk* fret : frets) {
             const std::optional<int> octaves = MoveFret(transaction, *fret, fret->GetMidiKey() + interval.semitones);
             failed |= !octaves;
             leavesOctave |= octaves.value_or(0) != 0;

@@ -95,4 +95,22 @@ std::vector<int> ChooseTabStrings(const std::vector<int>& keys, const std::vecto
     return strings;
 }
 
+/// Open strings need a finger afterwards, or none any more.
+bool CanMoveHand(const std::vector<StringFret>& chord, int frets)
+{
+    const auto stretchOf = [&](int moved) {
+        int lowest = std::numeric_limits<int>::max(), highest = 0;
+        for (const StringFret& note : chord) {
+            if (note.fret + moved > 0)
+                lowest = std::min(lowest, note.fret + moved);
+            highest = std::max(highest, note.fret + moved);
+        }
+        return std::max(highest - lowest, 0);
+    };
+    return stretchOf(frets) <= std::max(stretchOf(0), EasyStretch) &&
+           std::all_of(chord.begin(), chord.end(), [&](const StringFret& note) {
+               return note.fret + frets >= 0 && note.fret + frets <= HighestReachableFret(note.string);
+           });
+}
+
 } // namespace vx

@@ -11,4 +11,13 @@ namespace vx {
 /// better can be found, a key may lie below its string.
 std::vector<int> ChooseTabStrings(const std::vector<int>& keys, const std::vector<int>& openStrings, int referenceFret);
 
+/// A stopped or open string.
+struct StringFret
+{
+    int string;
+    int fret;
+};
+/// Whether the hand can move so many frets up or down the neck, with each finger on its string.
+bool CanMoveHand(const std::vector<StringFret>& chord, int frets);
+
 } // namespace vx
