@@ -1031,12 +1031,55 @@ TEST_F(ScoreStructure, EachPartOfAMergedDocumentHasItsTitleInTheMiddle)
     Read();
     Select(Layout::Documents, {0, 1});
     layout.MergeSelected();
-    const CScore& merged = *Build().GetPart().GetScore();
+    CScore& merged = *Build().GetPart().GetScore();
     ASSERT_EQ(merged.GetParts().size(), 2U);
-    const ScorePage& page = *merged.GetParts()[1]->FirstPage();
-    const std::vector<PlacedText> head = FindHead(page);
-    ASSERT_EQ(head.size(), 1U);
-    EXPECT_TRUE(StandsInMiddle(head.front().box, page));
+    for (const int percent : {100, 150}) { // Titles keep their size.
+        if (percent != 100)
+            merged.ScaleWithUndo(built[0].document->GetTransaction(), percent);
+        const ScorePage& page = *merged.GetParts()[1]->FirstPage();
+        const std::vector<PlacedText> head = FindHead(page);
+        ASSERT_EQ(head.size(), 1U);
+        EXPECT_NEAR(head.front().box.left + head.front().box.right, page.GetSize().cx, UnitsPerMillimetre) << percent;
+    }
+}
+
+TEST_F(ScoreStructure, TitlesOfMergedDocumentsStandOnThePaperAndAboveAnOssia)
+{
+    for (const char* title : {"Hornpipe", "Air", "Gigue"}) {
+        CPart& part = AddSource(title, 2, {{"Fiddle", "4:76 4:74 4:72 4:74 | 1:72"}}).GetPart();
+        part.showTitle = title != std::string("Gigue");
+        part.GetScore()->title = part.showTitle ? title : "";
+    }
+    {
+        CPart& air = sources[1]->GetScore().GetParts().front()->GetSystemManager().GetPart();
+        CEditTransaction& edit = sources[1]->GetTransaction();
+        CStaff& fiddle = *air.GetSystemManager().GetStaff(0);
+        CStaff& ossia = *fiddle.GetOrCreateOssia(edit, CStaff::OssiaAbove, 0, fiddle);
+        ossia.GetMeasure(0)->SetVisibleWithUndo(edit, true);
+    }
+    { // This title was read from a page, on which it stood above the margin.
+        CScore& gigue = sources[2]->GetScore();
+        CMeasure& first = *gigue.GetParts().front()->GetSystemManager().GetStaff(0)->GetMeasure(0);
+        gigue.textStyles.styles.resize(CETextStyleMgr::FirstOwnStyle + 1, gigue.textStyles.GetStyle(0));
+        CTextChunk& text = *CTextChunk::Insert(sources[2]->GetTransaction(), first, 0);
+        text.SetTextData(TextData("Gigue", CETextStyleMgr::FirstOwnStyle));
+        text.SetPitch(HeightAt(50));
+        first.SetParam(CMeasure::SpaceAbove, 15 * CMeasure::DefaultLineSpacing);
+    }
+    Read();
+    Select(Layout::Documents, {0, 1, 2});
+    layout.MergeSelected();
+    const CScore& merged = *Build().GetPart().GetScore();
+    ASSERT_EQ(merged.GetParts().size(), 3U);
+    for (const int part : {1, 2}) {
+        const ScorePage& page = *merged.GetParts()[size_t(part)]->FirstPage();
+        const SystemLine& line = *page.GetLines().front();
+        EXPECT_EQ(line.FirstStaff()->IsOssia(), part == 1);
+        const std::vector<PlacedText> head = FindHead(page);
+        ASSERT_EQ(head.size(), 1U) << part;
+        EXPECT_GE(head.front().box.top, page.GetFormat().topMargin) << part;
+        EXPECT_LT(head.front().box.bottom, line.GetStaffLineY(*line.FirstStaff())) << part;
+    }
 }
 
 TEST_F(ScoreStructure, TheWordsOfASongHaveRoomInABookWithLargerOnes)

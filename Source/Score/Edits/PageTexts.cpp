@@ -750,6 +750,8 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
         text.top = lowestFoot + scaled(text.top - lowestFoot);
     for (std::vector<Text>* texts : {&head, &foot}) {
         for (Text& text : *texts) {
+            if (text.data.styleIndex < CETextStyleMgr::FirstOwnStyle) // Titles and composers keep their letters.
+                continue;
             text.width = scaled(text.width);
             text.height = scaled(text.height);
         }
@@ -965,6 +967,49 @@ void AlignHeadings(CEditTransaction& transaction, const CPart& part, const CScor
             }
             return std::nullopt;
         });
+}
+
+/// The texts over the first line of a piece, but not what the page itself prints there.
+static std::vector<PlacedText> FindHeadOfPiece(const SystemLine& line)
+{
+    if (!line.IsFirstOfPart())
+        return FindHeadOfLaterPiece(line);
+    return line.GetPart().showTitle ? std::vector<PlacedText>() : FindHead(line.GetPage());
+}
+
+void MakeRoomForHeads(CEditTransaction& transaction, CPart& part)
+{
+    for (const SystemLine* line : part.CollectLines()) {
+        const StaffLine& own = *FindStaffOfHead(*line);
+        if (&own == line->FirstStaff() || own.GetMeasures().size() < 2 || FindHeadOfPiece(*line).empty())
+            continue;
+        // The title had its room under the ossia, where the other bars need none.
+        CMeasure& first = own.FirstMeasure();
+        const int32_t room = own.GetMeasures()[1]->GetParam(CMeasure::SpaceAbove);
+        if (room < first.GetParam(CMeasure::SpaceAbove))
+            first.SetParamWithUndo(transaction, CMeasure::SpaceAbove, room);
+    }
+    part.Paginate(false);
+    for (const SystemLine* line : part.CollectLines()) {
+        const std::vector<PlacedText> texts = FindHeadOfPiece(*line);
+        if (texts.empty())
+            continue;
+        const StaffLine& own = *FindStaffOfHead(*line);
+        StaffLine& topmost = *line->FirstStaff();
+        int32_t top = INT32_MAX, rise = 0;
+        for (const PlacedText& placed : texts) {
+            top = std::min(top, placed.box.top);
+            if (&topmost != &own)
+                rise = std::max(rise, placed.box.bottom + LeastBelowTitle * topmost.GetStaffSpace() -
+                                          FindEdgeOfMusic(placed, topmost, false));
+        }
+        for (const PlacedText& placed : rise > 0 ? texts : std::vector<PlacedText>())
+            placed.text->SetPitchWithUndo(transaction, HeightAtY(own, placed.box.top - rise));
+        if (const int32_t lacking = line->GetContentTop() - top + rise; lacking > 0)
+            topmost.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove,
+                                                    topmost.FirstMeasure().GetParam(CMeasure::SpaceAbove) + lacking);
+    }
+    part.Paginate(false);
 }
 
 /// The texts of the foot keep their place on the sheet, but stay clear of the music, and on what a printer can reach.

@@ -100,6 +100,10 @@ private:
 /// The same for what the program prints over a piece of its own, when that has become a movement.
 void AlignHeadings(CEditTransaction& transaction, const CPart& part, const CScore& piece);
 
+/// For a part that has been put together of others. The titles over its pieces keep off the ossias above their lines,
+/// and get the room that they need. The part must be paginated, and is again.
+void MakeRoomForHeads(CEditTransaction& transaction, CPart& part);
+
 /// Makes an edit that moves the lines of a part, or takes staves out of them, while those texts stay where they are on
 /// the paper, also when the user looks at the long view. The edit may hold lines of the present layout.
 void KeepPageTexts(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit);

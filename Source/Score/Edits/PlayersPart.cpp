@@ -248,7 +248,9 @@ public:
         if (const int32_t foot = FindFinalFootOfEndings(staffLine);
             foot != 0 && staffLine.GetSystemLine().FirstVisibleStaff() == &staffLine)
             reach.high = std::max(reach.high, foot + HeightOfEnding);
-        StackHeadings(transaction);
+        if (!staffLine.GetSystemLine().GetStaffLines().front()->IsOssia()) // They stand above that; see
+                                                                           // MakeRoomForHeads.
+            StackHeadings(transaction);
         if (reach.high > lines.top)
             Widen(transaction, CMeasure::SpaceAbove, reach.high - lines.top);
         if (reach.low < lines.bottom)

@@ -687,7 +687,11 @@ private:
         if (first == pieces.end())
             return;
         CSystem& bar = *bars.GetSystem(firstBar);
-        CMeasure& measure = *bar.GetFirstVisibleMeasure();
+        const auto& measures = bar.GetMeasures();
+        const auto normal = std::find_if(measures.begin(), measures.end(), [](const auto& each) {
+            return each->IsVisible() && !each->GetStaff().IsOssia();
+        });
+        CMeasure& measure = normal == measures.end() ? *bar.GetFirstVisibleMeasure() : **normal;
         const CScore& score = *part.GetScore();
         const CPart& source = first->source->GetPart();
         const CScore& own = *source.GetScore();
@@ -970,6 +974,7 @@ void CScoreStructure4::PutPageTexts(CScore& score, const CScrStrucDoc& record, C
             each.texts->AlignHeadOfMovement(transaction, *score.GetParts()[i]);
             AlignHeadings(transaction, *score.GetParts()[i], *source.first->GetScore());
         }
+        MakeRoomForHeads(transaction, *score.GetParts()[i]);
         const CPart* model = record.scoreParts[i].model;
         const auto copy =
             std::find_if(copies.begin(), copies.end(), [&](const auto& each) { return each.first.first == model; });
