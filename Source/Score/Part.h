@@ -9,6 +9,7 @@
 #include <array>
 #include <functional>
 #include <memory>
+#include <set>
 #include <vector>
 
 namespace vx {
@@ -167,7 +168,8 @@ public:
     void ExpandMultiRests(CEditTransaction& transaction); ///< Each becomes so many bars with whole rests.
     // These two trim a copy. A part always keeps a bar and a staff.
     void RemoveEmptyEdgeBars(CEditTransaction& transaction); ///< Their clefs and keys go on in the next bar.
-    void RemoveEmptyStaves(CEditTransaction& transaction);   ///< See CStaff::TakeOutWithUndo.
+    /// See CStaff::TakeOutWithUndo.
+    void RemoveEmptyStaves(CEditTransaction& transaction, const std::set<const CStaff*>& kept = {});
     /// Makes its bars anew in a part of another score, from that bar on: Edits/PartPaste.cpp. Each staff goes to the
     /// next free one with its instrument, or to a new one.
     void PasteInto(CEditTransaction& transaction, CPart& target, int barIndex, PasteContext& context);

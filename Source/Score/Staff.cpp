@@ -81,6 +81,12 @@ CMeasure* CStaff::GetNextMeasure(const CMeasure* measure) const
 
 CMeasure* CStaff::GetPrevMeasure(const CMeasure* measure) const { return GetMeasure(measure->GetIndex() - 1); }
 
+bool CStaff::IsEmpty() const
+{
+    return std::all_of(measures.begin(), measures.end(),
+                       [](const CMeasure* measure) { return measure->IsEmpty() && !measure->RepeatsLast(); });
+}
+
 CMeasure* CStaff::GetFirstVisibleMeasure() const
 {
     const auto found = std::find_if(measures.begin(), measures.end(), [](CMeasure* m) { return m->IsVisible(); });

@@ -59,6 +59,7 @@ public:
     int IndexOfMeasure(const CMeasure& measure) const;       ///< Returns -1 for a measure of another staff.
     CMeasure* GetNextMeasure(const CMeasure* measure) const; ///< Given null, returns the first one.
     CMeasure* GetPrevMeasure(const CMeasure* measure) const;
+    bool IsEmpty() const; ///< See CMeasure::IsEmpty.
     CMeasure* GetFirstVisibleMeasure() const;
     // Only the manager and the bars call these, to keep the staff's list in step with theirs.
     void SetMeasure(int barIndex, CMeasure* measure);

@@ -357,6 +357,37 @@ TEST_F(PasteTest, ChordNamesGetNoDiagramsInAnotherScore)
     }
 }
 
+TEST_F(PasteTest, MeasuresKeepTheirDistanceOverStavesThatAreEmpty)
+{
+    struct Case
+    {
+        std::vector<int> selected;
+        int clicked;
+        std::vector<std::vector<int>> keys; // that the second bar has then, in each staff
+    };
+    const std::vector<Case> cases = {
+        {{0, 1, 2, 3}, 0, {{64}, {}, {67}, {69}}}, // The empty measure replaces what was in the other bar.
+        {{0, 2}, 0, {{64}, {71}, {67}, {}}},
+        {{1, 2}, 0, {{}, {67}, {}, {}}},
+        {{0, 2}, 2, {{}, {71}, {64}, {67}}}, // There is no room for the distance.
+    };
+    for (const auto& [selected, clicked, wanted] : cases) {
+        SCOPED_TRACE("from " + std::to_string(selected.front()) + " to " + std::to_string(clicked));
+        while (!score.GetParts().empty())
+            score.RemovePartAt(0);
+        BuildPart(4, 2);
+        for (const auto& [staff, bar, step] : {std::tuple(0, 0, 0), {2, 0, 2}, {3, 0, 3}, {1, 1, 4}})
+            AddNote(Measure(staff, bar), 9000, duration::Whole, step);
+        for (const int staff : selected)
+            Measure(staff, 0).SelectMeasure();
+        ScoreClipboard clipboard;
+        clipboard.CopySelection(Part(), true, true);
+        clipboard.PasteMeasures(Measure(clicked, 1), edit, true);
+        for (int staff = 0; staff < 4; ++staff)
+            EXPECT_EQ(Keys(staff, 1), wanted[staff]) << "staff " << staff;
+    }
+}
+
 TEST_F(PasteTest, BarsGoToTheStavesOfTheirInstruments)
 {
     BuildPart(2, 1);

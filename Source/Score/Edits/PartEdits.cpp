@@ -438,12 +438,9 @@ void CPart::RemoveEmptyEdgeBars(CEditTransaction& transaction)
         bars.GetFirstSystem()->DeleteWithStartBarline(transaction);
 }
 
-void CPart::RemoveEmptyStaves(CEditTransaction& transaction)
+void CPart::RemoveEmptyStaves(CEditTransaction& transaction, const std::set<const CStaff*>& kept)
 {
-    const auto isEmpty = [](const CStaff* staff) {
-        return std::all_of(staff->GetMeasures().begin(), staff->GetMeasures().end(),
-                           [](const CMeasure* measure) { return measure->IsEmpty() && !measure->RepeatsLast(); });
-    };
+    const auto isEmpty = [&](const CStaff* staff) { return kept.count(staff) == 0 && staff->IsEmpty(); };
     for (int i = systemManager->GetStaffCount() - 1; i >= 0; --i) {
         CStaff* staff = systemManager->GetStaff(i); // Null when it went with the staff below it.
         const std::vector<CStaff*> going = staff == nullptr ? std::vector<CStaff*>() : staff->CollectWithOssias();

@@ -260,7 +260,9 @@ private:
                 players.emplace(staff.get(), found[staff->GetIndex()]);
         }
         const auto isOpen = [&](const CStaff& staff) {
+            const StaffOrigin* origin = context.FindOrigin(staff);
             return (options.structureCopy || staff.GetFirstVisibleMeasure() != nullptr) &&
+                   (origin == nullptr || !origin->isEmpty) &&
                    std::none_of(staves.begin(), staves.end(), [&](const auto& pair) { return pair.first == &staff; });
         };
         // Those that were copied from the same place go first, so that no other takes theirs.
@@ -301,15 +303,9 @@ private:
         return found == target.GetStaves().end() ? nullptr : found->get();
     }
 
-    const StaffOrigin* FindOrigin(const CStaff& from) const
-    {
-        const auto found = context.staffOrigins.find(from.GetId());
-        return found == context.staffOrigins.end() ? nullptr : &found->second;
-    }
-
     bool HaveSameInstrument(const CStaff& to, const CStaff& from) const
     {
-        const StaffOrigin* origin = FindOrigin(from);
+        const StaffOrigin* origin = context.FindOrigin(from);
         return to.GetInstrumentIndex() == MapIndex(context.instrumentMap, from.GetInstrumentIndex()) &&
                (origin == nullptr || !players.at(&to).ContradictsSameInstrument(origin->player));
     }
@@ -317,7 +313,7 @@ private:
     /// The staff that stands where this one stood among those of its instrument or its player, when it is free.
     CStaff* FindCounterpart(const CStaff& from) const
     {
-        const StaffOrigin* origin = FindOrigin(from);
+        const StaffOrigin* origin = context.FindOrigin(from);
         if (origin == nullptr)
             return nullptr;
         CStaff* to = FindFree(from, [&](const CStaff& staff) {
@@ -336,7 +332,7 @@ private:
             return counterpart;
         if (CStaff* next = FindFree(from, [&](const CStaff& to) { return HaveSameInstrument(to, from); }))
             return next;
-        const StaffOrigin* origin = FindOrigin(from);
+        const StaffOrigin* origin = context.FindOrigin(from);
         return origin == nullptr
                    ? nullptr
                    : FindFree(from, [&](const CStaff& to) { return players.at(&to).IsSameAs(origin->player); });
@@ -381,7 +377,7 @@ private:
     /// A new staff is as large beside the others as it was in its own score.
     void SetSizeLike(const CStaff& from, CStaff& to)
     {
-        const StaffOrigin* origin = FindOrigin(from);
+        const StaffOrigin* origin = context.FindOrigin(from);
         const double size = origin != nullptr ? origin->size : GetRelativeSize(from);
         for (CMeasure* measure : to.GetMeasures()) {
             const int32_t space = target.GetStaff(0)->GetMeasure(measure->GetIndex())->GetParam(CMeasure::LineSpacing);
@@ -496,6 +492,12 @@ private:
 };
 
 } // namespace
+
+const StaffOrigin* PasteContext::FindOrigin(const CStaff& staff) const
+{
+    const auto found = staffOrigins.find(staff.GetId());
+    return found == staffOrigins.end() ? nullptr : &found->second;
+}
 
 void CPart::PasteInto(CEditTransaction& transaction, CPart& target, int barIndex, PasteContext& context)
 {

@@ -44,6 +44,8 @@ struct StaffOrigin
     int number;  ///< how many staves with its instrument stood above
     double size; ///< See GetRelativeSize.
     StaffPlayer player;
+    bool wasSelected; ///< Otherwise it only keeps apart those above and below it.
+    bool isEmpty;
 };
 
 /// All that one paste needs to know and to remember. The clipboard makes one for each paste, and hands it to the
@@ -63,6 +65,8 @@ public:
     /// When each chord and rest began in the score, by the ids of the copy: it may lack what stood before them.
     std::unordered_map<int32_t, int32_t> startTimes;
     std::unordered_map<int32_t, StaffOrigin> staffOrigins; ///< by the ids of the copy's staves
+
+    const StaffOrigin* FindOrigin(const CStaff& staff) const; ///< Returns null for a staff of no clipboard.
 
     /// All staves that show in those bars were copied. Then what is replaced goes from all staves too.
     bool copiesWholeBars = false;

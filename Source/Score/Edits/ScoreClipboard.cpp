@@ -172,6 +172,25 @@ std::unordered_set<int32_t> ScoreClipboard::FindHeadings(const CPart& selected, 
     return found;
 }
 
+/// The staves from the highest to the lowest one that has something selected. What stands below each other comes out at
+/// the same distance.
+std::set<const CStaff*> ScoreClipboard::FindSelectedRows(const CPart& copy) const
+{
+    std::set<const CStaff*> rows;
+    std::vector<const CStaff*> between;
+    for (const auto& staff : copy.GetSystemManager().GetStaves()) {
+        if (staff->IsOssia())
+            continue;
+        between.push_back(staff.get());
+        const bool wasSelected = staffOrigins.at(staff->GetId()).wasSelected;
+        if (wasSelected)
+            rows.insert(between.begin(), between.end());
+        if (wasSelected || rows.empty())
+            between.clear();
+    }
+    return rows;
+}
+
 // No step is open on the transaction of the copy's document, so the edits that shape a copy keep nothing for an undo.
 
 void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool removeEmptyStaves)
@@ -187,15 +206,21 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
     startTimes = FindStartTimes(part, copy);
     part.VisitPaper([&] { headings = FindHeadings(part, copy); });
     const std::vector<StaffPlayer> players = ListPlayers(part.GetSystemManager());
-    for (const auto& staff : copy.GetSystemManager().GetStaves())
+    for (const auto& staff : copy.GetSystemManager().GetStaves()) {
+        const auto& from = part.GetSystemManager().GetStaff(staff->GetIndex())->GetMeasures();
+        const bool isEmpty = staff->IsEmpty();
+        const bool wasSelected = !isEmpty || std::any_of(from.begin(), from.end(), [](const CMeasure* measure) {
+            return measure->IsMeasureSelected() && measure->IsVisible();
+        });
         staffOrigins.emplace(staff->GetId(), StaffOrigin{staff->GetNumberOfInstrument(), GetRelativeSize(*staff),
-                                                         players[staff->GetIndex()]});
+                                                         players[staff->GetIndex()], wasSelected, isEmpty});
+    }
 
     const bool hasStartOfPiece = copy.GetSystemManager().GetFirstSystem()->HasMusic();
     const ScoreUpdates::Pause pause(copy.GetScore());
     cutLines = CutLinesToCopy(transaction, copy);
     if (removeEmptyStaves)
-        copy.RemoveEmptyStaves(transaction);
+        copy.RemoveEmptyStaves(transaction, FindSelectedRows(copy));
     if (removeEmptyEdgeBars)
         copy.RemoveEmptyEdgeBars(transaction);
     DropHalfRepeats(transaction, copy, hasStartOfPiece);

@@ -74,6 +74,7 @@ private:
     static SelectedMeasures FindSelectedMeasures(const CPart& selected, const CPart& copy);
     static std::unordered_map<int32_t, int32_t> FindStartTimes(const CPart& selected, const CPart& copy);
     static std::unordered_set<int32_t> FindHeadings(const CPart& selected, const CPart& copy);
+    std::set<const CStaff*> FindSelectedRows(const CPart& copy) const;
     /// Calls the function for each staff that the copy and the score have, with its measure in the clicked bar. The
     /// music reaches into so many bars.
     void

@@ -253,12 +253,23 @@ private:
 
 /// Pairs the staves of the copy with the one of the measure and those that show below it. Below the first pair, an
 /// ossia goes only to an ossia.
-std::vector<std::pair<CStaff*, CStaff*>> PairStaves(const CPart& copy, const CMeasure& top)
+std::vector<std::pair<CStaff*, CStaff*>> PairStaves(const CPart& copy, const CMeasure& top, const PasteContext& context)
 {
+    int rows = 0;
+    for (const CMeasure* each = &top; each != nullptr; each = each->GetNextShownStaffMeasure())
+        rows += !each->GetStaff().IsOssia();
+    const auto& staves = copy.GetSystemManager().GetStaves();
+    const auto isGap = [&](const CStaff& staff) {
+        const StaffOrigin* origin = context.FindOrigin(staff);
+        return origin != nullptr && !origin->wasSelected;
+    };
+    const bool keepsDistances = rows >= std::count_if(staves.begin(), staves.end(), [](const auto& staff) {
+                                    return !staff->IsOssia() && staff->GetFirstVisibleMeasure() != nullptr;
+                                });
     std::vector<std::pair<CStaff*, CStaff*>> pairs;
     const CMeasure* target = &top;
-    for (const auto& staff : copy.GetSystemManager().GetStaves()) {
-        if (staff->GetFirstVisibleMeasure() == nullptr)
+    for (const auto& staff : staves) {
+        if (staff->GetFirstVisibleMeasure() == nullptr || (!keepsDistances && isGap(*staff)))
             continue;
         while (!pairs.empty() && target != nullptr && target->GetStaff().IsOssia() && !staff->IsOssia())
             target = target->GetNextShownStaffMeasure();
@@ -269,6 +280,8 @@ std::vector<std::pair<CStaff*, CStaff*>> PairStaves(const CPart& copy, const CMe
         pairs.emplace_back(staff.get(), &target->GetStaff());
         target = target->GetNextShownStaffMeasure();
     }
+    pairs.erase(std::remove_if(pairs.begin(), pairs.end(), [&](const auto& pair) { return isGap(*pair.first); }),
+                pairs.end());
     return pairs;
 }
 
@@ -464,6 +477,7 @@ void ScoreClipboard::PasteStaves(
     PasteContext context;
     context.options.replaceContent = replace;
     context.startTimes = startTimes;
+    context.staffOrigins = staffOrigins;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), clicked.GetStaff().GetPart(), context);
     const CSystemManager& bars = clicked.GetSystemManager();
     const int first = clicked.GetIndex();
@@ -472,7 +486,7 @@ void ScoreClipboard::PasteStaves(
     for (int index = first; index < end; ++index)
         context.pitches.Remember(*bars.GetSystem(index));
 
-    const auto pairs = PairStaves(*GetPart(), clicked);
+    const auto pairs = PairStaves(*GetPart(), clicked, context);
     for (int index = end; index-- > first && replace;) {
         for (const auto& [from, to] : pairs)
             WriteOutRepeat(transaction, *to->GetMeasure(index));
