@@ -76,8 +76,8 @@ public:
 
 private:
     /// Each handler decides anew whether the event is dealt with: it is, unless DefaultHandler is called.
-    template <class Answer, class... Parameters, class... Arguments>
-    void Call(Answer (CWnd::*handler)(Parameters...), Arguments... arguments)
+    template <class Handlers, class Answer, class... Parameters, class... Arguments>
+    void Call(Answer (Handlers::*handler)(Parameters...), Arguments... arguments)
     {
         if (!window)
             return;

@@ -2,9 +2,8 @@
 
 #include "Framework/Core/Geometry.h"
 #include "Framework/Core/String.h"
-#include "Framework/Windows/CmdTarget.h"
-#include "Framework/Windows/ItemRecords.h"
 #include "Framework/Windows/WindowConstants.h"
+#include "Framework/Windows/WndHandlers.h"
 #include "Framework/Windows/WndPointer.h"
 
 #include <QByteArray>
@@ -25,8 +24,8 @@ class CFrameWnd;
 class CScrollBar;
 class CWndTimer;
 class Qt2MfcEventFilter;
+enum class WindowRelation;
 struct CreateContext;
-struct DataExchangeContext;
 struct ScrollInfo;
 
 /// What a window is created from. CWnd::BeforeCreate may change it.
@@ -40,26 +39,20 @@ struct CreateRecord
     CreateContext* context = nullptr; ///< for frames and views
 };
 
-/// A message that has not been delivered yet.
-struct MessageRecord
-{
-    QWidget* widget = nullptr;
-    uint32_t message = 0;
-    uintptr_t w = 0;
-    intptr_t l = 0;
-};
-
-/// A window, view, dialog or control. Wraps exactly one QWidget and gives it control ids, message maps and overridable
-/// handlers. Not a Qt object itself; for the GUI thread only.
+/// A window, view, dialog or control: a QWidget with control ids, message maps and handlers. Not a Qt object itself;
+/// for the GUI thread only.
+///
+/// For those who know Qt: a CWnd wraps exactly one QWidget, GetWidget() returns it, and whatever Qt offers may be
+/// called on that. Derive from CWnd, or its classes, what others reach by an id or a command: dialogs, views, frames. A
+/// widget that only draws, or serves one dialog, is better a plain QWidget.
 ///
 /// Who deletes what: a window deletes (later, from the event loop) the widget it created, never one it was attached to;
 /// it owns its timers, and the wrappers that GetDialogItem made. Whoever made a CWnd deletes it; frames and views
-/// delete themselves in AfterDestroy. When Qt deletes the widget first, the window just has none any more.
+/// delete themselves in AfterDestroy. When Qt deletes the widget first, the window just has none any more. Any handler
+/// may end the window: keep a WndPointer to see whether it still lives.
 ///
-/// Events: a window says with RouteQtEvents which events of which object it wants; each one calls its handler below. A
-/// handler that is not overridden lets Qt go on with the event (DefaultHandler); one that is overridden consumes it
-/// unless it calls the base class's. Any handler may end the window: keep a WndPointer to see whether it still lives.
-class CWnd : public CCmdTarget
+/// What a window may override stands in WndHandlers.h, and at the end of this class.
+class CWnd : public WndHandlers
 {
     VX_CREATABLE_CLASS(CWnd, CCmdTarget)
 
@@ -69,15 +62,14 @@ public:
     CWnd(const CWnd&) = delete;
     CWnd& operator=(const CWnd&) = delete;
 
-    // The widget
+    // Its widget, and how it comes and goes: Wnd.cpp
 
-    static CWnd* FromWidget(const QObject* object); ///< the window that wraps it, or null
-    QWidget* GetWidget() const { return widget; }   ///< null before creation and after destruction
+    QWidget* GetWidget() const { return widget; } ///< null before creation and after destruction
     /// What carries the window in its container: a document frame's sub-window, a control's dialog, else the widget.
     QWidget* GetOuterWidget() const { return outerWidget; }
+    static CWnd* FromWidget(const QObject* object); ///< the window that wraps it, or null
 
-    // Creating: false when that failed; the window then has no widget
-
+    // These return false when that failed; the window then has no widget.
     /// A child of the parent, in its coordinates.
     virtual bool Create(const char* title, uint32_t style, const CRect& rect, CWnd* parent, int id,
                         CreateContext* context = nullptr);
@@ -88,27 +80,16 @@ public:
     /// Takes the control with this id below the parent.
     bool AttachDialogItem(int id, CWnd* parent);
 
-    // Destroying
-
     virtual bool DestroyWindow(); ///< false: there was no widget
     virtual void DestroyOrRelease();
     QWidget* DetachWidget(); ///< lets go of the widget, which lives on
     void DetachChildren();
 
-    // Relations
+    /// From now on these events of the object (the own widget when null) call the handlers.
+    void RouteQtEvents(std::initializer_list<QEvent::Type> types, QObject* object = nullptr);
+    void SetEventHandled(bool handled) override;
 
-    CWnd* GetParentWnd() const { return parent.Get(); }
-    CWnd* GetOwner() const; ///< the parent when no owner was set
-    void SetOwner(QObject* object) { owner = object; }
-    CWnd* GetTopLevelParent() const; ///< the outermost parent; null without a parent
-    CFrameWnd* FindParentFrame() const;
-    CFrameWnd* GetTopLevelFrame();
-    CWnd* GetRelatedWindow(uint32_t relation) const; ///< see GetWindow
-    bool IsInActiveTopLevel() const;
-    static CWnd* GetActiveWnd();
-    static CWnd* GetFocusWnd();
-
-    // Child controls by their ids
+    // Its controls, by their ids: WndChildren.cpp
 
     /// The control with this id in the dialog; makes a wrapper of the right class when there is none yet. Null when
     /// there is no such control, or no class for its kind.
@@ -124,7 +105,9 @@ public:
     uint32_t GetTypeTag() const; ///< of tag::, what kind of control it is; 0 for windows
     int SetControlId(int id);    ///< answers the id before
 
-    // Texts
+    // What follows, up to the scroll bars, is in WndServices.cpp.
+
+    // Texts and buttons
 
     CString GetText() const;        ///< empty for controls without a text of their own
     void SetText(const char* text); ///< controls don't report changes made here
@@ -133,13 +116,15 @@ public:
     void SetDialogItemText(int id, const char* text);
     void SetDialogItemNumber(int id, int number);
 
-    // Buttons of a dialog
-
     static constexpr int NoButton = 2;
     void SetButtonChecked(int id, int state); ///< 0 or 1
     int IsButtonChecked(int id) const;        ///< 0, 1, or NoButton
     void CheckRadioInRange(int firstId, int lastId, int checkedId);
     int GetCheckedRadioButton(int firstId, int lastId) const; ///< its id, 0: none
+
+    /// Moves the controls' values into the members (true) or back. False: a value was refused, the user was told.
+    bool ExchangeDialogData(bool save);
+    int ShowMessageBox(const char* text, const char* caption = nullptr, uint32_t style = 0);
 
     // State
 
@@ -173,6 +158,19 @@ public:
     QByteArray SaveGeometry() const;
     bool RestoreGeometry(const QByteArray& saved);
 
+    // Relatives
+
+    CWnd* GetParentWnd() const { return parent.Get(); }
+    CWnd* GetOwner() const; ///< the parent when no owner was set
+    void SetOwner(QObject* object) { owner = object; }
+    CWnd* GetTopLevelParent() const; ///< the outermost parent; null without a parent
+    CFrameWnd* FindParentFrame() const;
+    CFrameWnd* GetTopLevelFrame();
+    CWnd* GetRelatedWindow(WindowRelation relation) const; ///< see GetWindow in WinApi/Windows.h
+    bool IsInActiveTopLevel() const;
+    static CWnd* GetActiveWnd();
+    static CWnd* GetFocusWnd();
+
     // Painting: asks for it, or does it at once
 
     virtual void UpdateRect(const CRect& rect);
@@ -185,7 +183,12 @@ public:
     CDC* GetDrawingContext();
     void ReleaseDrawingContext(CDC* context);
 
-    // Scroll bars: 0 horizontal, 1 vertical
+    // Timers: each expiry calls OnTimer
+
+    bool StartTimer(int id, int milliseconds); ///< replaces the timer that has the id
+    bool StopTimer(int id);                    ///< false: there was none
+
+    // Scroll bars, 0 horizontal and 1 vertical: WndScrolling.cpp
 
     virtual CScrollBar* GetScrollBarControl(int) { return nullptr; }
     static constexpr int BothScrollBars = 3;
@@ -196,12 +199,7 @@ public:
     void SetScrollPos(int bar, int position);
     void SetScrollRange(int bar, int minimum, int maximum);
 
-    // Timers: each expiry calls OnTimer
-
-    bool StartTimer(int id, int milliseconds); ///< replaces the timer that has the id
-    bool StopTimer(int id);                    ///< false: there was none
-
-    // Messages and commands
+    // Messages and commands: WndMessages.cpp
 
     /// Calls the handler at once; answers its result.
     virtual intptr_t HandleMessage(uint32_t message, uintptr_t w, intptr_t l);
@@ -211,94 +209,28 @@ public:
     void PostMessage(uint32_t message, uintptr_t w = 0, intptr_t l = 0);
     void SendMessageToDescendants(uint32_t message, uintptr_t w, intptr_t l, bool deep);
     const MessageMap& GetClassMessageMap() const override;
-
     /// Asks the window of each widget, from the message's own up to the top-level one, whether it takes the message.
     static bool WalkPreTranslateTree(const MessageRecord& message);
 
-    int ShowMessageBox(const char* text, const char* caption = nullptr, uint32_t style = 0);
+    // Handlers that do something when nobody overrides them: call the base class's. Wnd.cpp and WndMessages.cpp
 
-    /// Moves the controls' values into the members (true) or back. False: a value was refused, the user was told.
-    bool ExchangeDialogData(bool save);
-
-    // Events
-
-    /// From now on these events of the object (the own widget when null) call the handlers below.
-    void RouteQtEvents(std::initializer_list<QEvent::Type> types, QObject* object = nullptr);
-    void SetEventHandled(bool handled) override;
-
-    // Handlers of creation and destruction
-
-    virtual bool BeforeCreate(CreateRecord&) { return true; } ///< false: don't create it
     /// Makes the widget and stores it as controlWidget or, for a window, outerWidget. False: the class makes none.
     virtual bool CreateQtWidget(QWidget* parentWidget, CreateRecord& record);
     virtual void MarkSubclassed();              ///< a control's widget has just been taken
     virtual int OnCreate(CreateRecord& record); ///< -1: give up
+    virtual void OnClose();
     virtual void OnDestroy();
     virtual void OnWindowGone();
-    virtual void AfterDestroy() {} ///< the very last call: frames and views delete themselves here
-
-    // Handlers of mouse and keys. Flags are made of held:: bits; positions are the watched object's, unless told
-
-    virtual void OnLeftButtonDown(uint32_t flags, CPoint point);
-    virtual void OnLeftButtonUp(uint32_t flags, CPoint point);
-    virtual void OnLeftButtonDoubleClick(uint32_t flags, CPoint point);
-    virtual void OnMiddleButtonDown(uint32_t flags, CPoint point);
-    virtual void OnMiddleButtonUp(uint32_t flags, CPoint point);
-    virtual void OnMiddleButtonDoubleClick(uint32_t flags, CPoint point);
-    virtual void OnRightButtonDown(uint32_t flags, CPoint point);
-    virtual void OnRightButtonUp(uint32_t flags, CPoint point);
-    virtual void OnRightButtonDoubleClick(uint32_t flags, CPoint point);
-    virtual void OnMouseMove(uint32_t flags, CPoint point);
-    virtual void OnMouseLeave();
-    virtual bool OnMouseWheel(uint32_t flags, int delta,
-                              CPoint screenPoint); ///< 120 a notch, positive away from the user
-    virtual int OnMouseActivate(CWnd* frame, int hitTest, uint32_t message); ///< before every button press
     virtual bool OnCursorRequest(CWnd* window, int hitTest, uint32_t message);
     virtual bool ApplyCursor(CCursor* cursor);
-    virtual void OnContextMenu(CWnd* window, CPoint screenPoint);
-    virtual void OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags);
-    virtual void OnKeyUp(uint32_t virtualKey, uint32_t repeats, uint32_t flags);
-    virtual void OnChar(uint32_t character, uint32_t repeats, uint32_t flags); ///< a whole Unicode character
-
-    // Handlers of the window's own life
-
-    virtual void OnActivate(uint32_t state, CWnd* other, bool minimized); ///< state 0: deactivated
-    virtual void OnSetFocus(CWnd* previous);                              ///< Qt does not tell who had it: null
-    virtual void OnShowWindow(bool shown, uint32_t reason);
-    virtual void OnSize(uint32_t kind, int width, int height); ///< kind 1: minimised
-    virtual void OnMove(int x, int y);
-    virtual void OnClose();
-    virtual void OnTimer(uint32_t id);
-
-    // Handlers of painting
-
-    virtual bool OnEraseBackground(CDC*) { return false; } ///< comes before each of the two others
-    virtual void OnDraw(CDC&) {}                           ///< for views, and for the paint window of a VXQtPaintFrame
-    virtual void OnPaint() {}                              ///< for dialogs, under their controls; draws with a CPaintDC
-
-    // Handlers of what controls tell. A control is asked first, through ReflectChildNotification
-
+    // What controls tell. A control is asked first, through ReflectChildNotification.
     virtual bool OnCommand(uintptr_t w, QObject* sender); ///< w: the id, above it the control's code
     virtual bool OnNotify(uintptr_t w, NotifyHeader* header, intptr_t* result);
     virtual bool ReflectChildNotification(uint32_t message, uintptr_t w, intptr_t l, intptr_t* result);
-    virtual void OnHorizontalScroll(uint32_t code, int position, CWnd* scrollBar);
-    virtual void OnVerticalScroll(uint32_t code, int position, CWnd* scrollBar);
-    virtual void OnDrawItem(uint32_t, DrawItemRecord*) {}
-    virtual void OnMeasureItem(uint32_t, MeasureItemRecord*) {}
-
-    // What else classes decide for themselves
-
-    virtual void ExchangeData(DataExchangeContext&) {}
-    /// The first look at msg::KeyDown and msg::KeyUp, with the virtual key in w, for this window or one inside it.
-    /// True swallows the key.
-    virtual bool PreTranslateEvent(const MessageRecord&) { return false; }
     virtual intptr_t DefaultProcessing(uint32_t, uintptr_t, intptr_t) { return 0; }
     virtual bool IsFrameWindow() const { return false; }
 
 protected:
-    /// Lets Qt deal with the event that is being delivered.
-    void DefaultHandler() { SetEventHandled(false); }
-
     /// What the window draws on; its client area. Null without a widget.
     virtual QWidget* GetCanvas() const { return widget; }
 

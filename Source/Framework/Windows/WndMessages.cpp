@@ -1,4 +1,4 @@
-// How messages, commands and notifications find their handlers, and what the handlers do that nobody has overridden.
+// How messages, commands and notifications find their handlers.
 
 #include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/VXQtActionManager.h"
@@ -185,53 +185,5 @@ bool CWnd::OnCursorRequest(CWnd* window, int hitTest, uint32_t message)
 }
 
 bool CWnd::ApplyCursor(CCursor* cursor) { return cursor != nullptr && widget && cursor->Apply(GetCanvas()); }
-
-void CWnd::OnHorizontalScroll(uint32_t, int, CWnd* scrollBar)
-{
-    if (scrollBar == nullptr)
-        DefaultHandler();
-}
-
-void CWnd::OnVerticalScroll(uint32_t, int, CWnd* scrollBar)
-{
-    if (scrollBar == nullptr)
-        DefaultHandler();
-}
-
-// Handlers that leave the event to Qt
-
-void CWnd::OnLeftButtonDown(uint32_t, CPoint) { DefaultHandler(); }
-void CWnd::OnLeftButtonUp(uint32_t, CPoint) { DefaultHandler(); }
-void CWnd::OnLeftButtonDoubleClick(uint32_t, CPoint) { DefaultHandler(); }
-void CWnd::OnMiddleButtonDown(uint32_t, CPoint) { DefaultHandler(); }
-void CWnd::OnMiddleButtonUp(uint32_t, CPoint) { DefaultHandler(); }
-void CWnd::OnMiddleButtonDoubleClick(uint32_t, CPoint) { DefaultHandler(); }
-void CWnd::OnRightButtonDown(uint32_t, CPoint) { DefaultHandler(); }
-void CWnd::OnRightButtonUp(uint32_t, CPoint) { DefaultHandler(); }
-void CWnd::OnRightButtonDoubleClick(uint32_t, CPoint) { DefaultHandler(); }
-void CWnd::OnMouseMove(uint32_t, CPoint) { DefaultHandler(); }
-void CWnd::OnMouseLeave() { DefaultHandler(); }
-void CWnd::OnContextMenu(CWnd*, CPoint) { DefaultHandler(); }
-void CWnd::OnKeyDown(uint32_t, uint32_t, uint32_t) { DefaultHandler(); }
-void CWnd::OnKeyUp(uint32_t, uint32_t, uint32_t) { DefaultHandler(); }
-void CWnd::OnChar(uint32_t, uint32_t, uint32_t) { DefaultHandler(); }
-void CWnd::OnActivate(uint32_t, CWnd*, bool) { DefaultHandler(); }
-void CWnd::OnSetFocus(CWnd*) { DefaultHandler(); }
-void CWnd::OnShowWindow(bool, uint32_t) { DefaultHandler(); }
-void CWnd::OnSize(uint32_t, int, int) { DefaultHandler(); }
-void CWnd::OnMove(int, int) { DefaultHandler(); }
-void CWnd::OnTimer(uint32_t) { DefaultHandler(); }
-
-bool CWnd::OnMouseWheel(uint32_t, int, CPoint)
-{
-    DefaultHandler();
-    return false;
-}
-
-int CWnd::OnMouseActivate(CWnd*, int, uint32_t)
-{
-    DefaultHandler();
-    return 0;
-}
 
 } // namespace vx

@@ -336,6 +336,8 @@ CFrameWnd* CWnd::GetTopLevelFrame()
     return frame;
 }
 
+CWnd* CWnd::GetRelatedWindow(WindowRelation relation) const { return FromWidget(GetWindow(widget, relation)); }
+
 CWnd* CWnd::GetActiveWnd() { return FromWidget(QApplication::activeWindow()); }
 CWnd* CWnd::GetFocusWnd() { return FromWidget(QApplication::focusWidget()); }
 
