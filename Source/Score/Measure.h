@@ -1,11 +1,11 @@
 #pragma once
 
+#include "Score/MeasureContents.h"
 #include "Score/RecogRect.h"
 #include "Score/ScoreObject.h"
 #include "Score/ScoreUnits.h"
 
 #include <array>
-#include <atomic>
 #include <functional>
 #include <memory>
 #include <utility>
@@ -15,7 +15,6 @@ namespace vx {
 
 class CChunk;
 class CClefChunk;
-class CDurationChunk;
 class CDynaSymbolChunk;
 class CEditTransaction;
 class CEnfOutStream;
@@ -23,8 +22,6 @@ class CKeySignatureChunk;
 class CLongChunk;
 class CLongChunkData;
 class CMeasureChunk;
-class CNoteChunk;
-class CRestChunk;
 class CScore;
 class CStaff;
 class CSystem;
@@ -37,25 +34,24 @@ class ScoreDrawContext;
 class ScoreUpdates;
 struct SystemColumn;
 
-/// One staff within one bar. Its bar owns it; it owns its elements, in the order of their positions.
+/// One staff within one bar. Its bar owns it; it owns its elements.
 ///
-/// It has its bar and its staff as soon as it is in a part. A clef in force is owned by the measure in which it is
-/// written, and knows the measures that use it.
-class CMeasure : public CScoreObject
+/// To read what it holds, begin with MeasureContents.h. To change it as the user does, begin with the edits at the end;
+/// more of them are free functions in Score/Edits. It has its bar and its staff as soon as it is in a part.
+class CMeasure : public CScoreObject, public MeasureContents
 {
 public:
     explicit CMeasure(int32_t id);
     ~CMeasure() override;
 
-    // Where it stands
+    // Where it stands: Measure.cpp
+
     CSystem& GetSystem() const { return *bar; }
     CStaff& GetStaff() const { return *staff; }
     CSystemManager& GetSystemManager() const;
     CScore& GetScore() const;
-    CScore* FindScore() const;                            ///< null while the measure, or its part, belongs to none
-    void SetSystem(CSystem* newBar) { bar = newBar; }     ///< Only CSystem::SetMeasure calls this.
-    void SetStaff(CStaff* newStaff) { staff = newStaff; } ///< Only the bar and the staff call this.
-    int GetIndex() const;                                 ///< Returns the index of its bar.
+    CScore* FindScore() const; ///< null while the measure, or its part, belongs to none
+    int GetIndex() const;      ///< Returns the index of its bar.
     int GetStaffIndex() const;
     CMeasure* GetNextSystemMeasure() const; ///< Returns the measure of the same staff in the next bar, or null.
     CMeasure* GetPrevSystemMeasure() const;
@@ -66,81 +62,41 @@ public:
     static CMeasure& AttachTo(std::unique_ptr<CMeasure> measure, CSystem& bar, CStaff& staff);
     /// Takes it out of its bar and its staff and deletes it.
     void Detach();
+    void SetSystem(CSystem* newBar) { bar = newBar; }     ///< Only CSystem::SetMeasure calls this.
+    void SetStaff(CStaff* newStaff) { staff = newStaff; } ///< Only the bar and the staff call this.
 
-    // Elements
+    // What is in force in it: Measure.cpp and MeasureChunks.cpp. A clef is owned by the measure in which it is written,
+    // and knows the measures that use it.
 
-    const std::vector<std::unique_ptr<CMeasureChunk>>& GetChunks() const { return chunks; }
-    /// Adds an element behind those that have the same position.
-    CMeasureChunk& AddChunk(std::unique_ptr<CMeasureChunk> chunk);
-    /// Puts an element back at the index that it had, as an undo does.
-    CMeasureChunk& InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_t index);
-    size_t GetIndexOf(const CMeasureChunk& chunk) const;
-    /// Takes an element out and hands it to the caller.
-    std::unique_ptr<CMeasureChunk> RemoveChunk(CMeasureChunk& chunk);
-    static constexpr size_t BehindOthers = SIZE_MAX; ///< the index behind those that have the same position
-    /// Gives one of its elements another position, and an index among the others. Not for clefs, which concern the
-    /// staff.
-    void MoveChunk(CMeasureChunk& chunk, int32_t position, size_t index);
-    void DeleteAllChunks();
-    void MoveAllChunksTo(CMeasure& other);
-    /// Call it after giving an element another position.
-    void SortChunks();
-    /// Call it after any change of what the measure holds; adding, moving and removing elements do. All that follows
-    /// from it is worked out anew, at once or at the end of the pause: see ScoreUpdates.
-    void ContentsChanged();
+    CClefChunk* GetStartClef() const { return startClef; }
+    CClefChunk* GetEndClef() const { return endClef; }
+    CClefChunk* GetClefAt(int32_t position) const;
+    CClefChunk* FindClefAtStart() const; ///< Returns the clef that is written at position 0 of this measure, or null.
+    void SetStartClef(CClefChunk* clef); ///< Also enters the measure into the clef's list.
+    void SetEndClef(CClefChunk* clef);
+    /// Sets the start and end clefs anew, and returns the end clef.
+    CClefChunk* RecomputeClefs(CClefChunk* clefBefore);
 
-    // The pieces of the spanners that cross it. They belong to their spanners, and are not among the elements.
-    const std::vector<CLongChunk*>& GetPieces() const { return pieces; }
-    CLongChunk* FindPiece(RecordTag spannerTag) const; ///< the first one of that kind, or null
-    void AddPiece(CLongChunk& piece);                  ///< Only the piece calls these two.
-    void RemovePiece(CLongChunk& piece);
+    const std::shared_ptr<CKeySignatureChunk>& GetKeySignature() const { return keySignature; }
+    bool BeginsKeySignature() const; ///< Returns whether the key signature is written in this measure.
+    /// Also enters the measure into the signature's list.
+    void SetKeySignature(std::shared_ptr<CKeySignatureChunk> signature);
 
-    // These return null when there is no such element. Tag 0 matches every element.
-    CMeasureChunk* FindChunkByTag(RecordTag wanted) const { return FindNextChunkByTag(nullptr, wanted); }
-    CMeasureChunk* FindLastChunkByTag(RecordTag wanted) const { return FindPrevChunkByTag(nullptr, wanted); }
-    CMeasureChunk* FindNextChunkByTag(const CMeasureChunk* after, RecordTag wanted) const;
-    CMeasureChunk* FindPrevChunkByTag(const CMeasureChunk* before, RecordTag wanted) const;
-    CMeasureChunk* FindFirstNonClef(RecordTag wanted) const;
-    CMeasureChunk* FindFirstSelected(RecordTag wanted) const;
-    CChunk* FindChunkById(int32_t chunkId) const; ///< Also finds the key signature in force.
-    /// The same for an element that probably stands at this position: quick in a bar of thousands of notes.
-    CMeasureChunk* FindChunkNear(int32_t position, int32_t chunkId) const;
-    bool IsEmpty() const;                      ///< Clefs, MIDI texts and spanners do not count as contents.
-    bool HasSelection(RecordTag wanted) const; ///< Also asks what the elements own, and the key signature.
+    CTimeSignatureChunk* GetTimeSignature() const;
+    int32_t GetMeasureLength() const; ///< In duration units.
 
-    // Vertical events. These return null when there is none. Given null to begin with, Next searches from the start of
-    // the measure and Prev from its end.
-    std::vector<CVerticalEventChunk*> CollectVerticalEvents() const;
-    CVerticalEventChunk* GetNextVerticalEvent(const CMeasureChunk* after) const;
-    CVerticalEventChunk* GetNextMainEvent(const CMeasureChunk* after) const; ///< Skips grace events.
-    CVerticalEventChunk* GetPrevMainEvent(const CMeasureChunk* before) const;
-    CVerticalEventChunk* FindVerticalEventAtPosition(int32_t position, bool skipGrace, bool backwards) const;
-    /// A sign stands under or over the head of its note, and begins a little to the left or to the right of where the
-    /// head does, which is the event's position. Returns the event at whose head a sign at this position stands: it
-    /// counts from this event on. Null when it is clear of all heads; then it counts from the next event.
-    CVerticalEventChunk* FindEventOfSign(int32_t position) const;
-    /// A negative direction searches only to the left of the position, a positive one only to the right.
-    CVerticalEventChunk* FindNearestVerticalEvent(int32_t position, int direction) const;
-    int CountVerticalEvents() const;
-    bool HoldsOnlyVerticalEvents() const { return eventCount == chunks.size(); }
-    // Layouts ask these so often that they must not go through the notes of a large score each time.
-    bool HasNotesElsewhere() const { return (FindContents() & NotesElsewhere) != 0; } ///< on a neighbouring staff
-    bool HasLyrics() const { return (FindContents() & Lyrics) != 0; }
-    bool HasFermatas() const { return (FindContents() & Fermatas) != 0; }        ///< over or under its chords and rests
-    void LyricsChanged() { contents.store(Unknown, std::memory_order_relaxed); } ///< Only its events call this.
-    int CountSelectedVerticalEvents() const;
+    // Dynamic marks; null before the first one of the staff
+    CDynaSymbolChunk* GetStartDynamic() const { return startDynamic; }
+    CDynaSymbolChunk* GetEndDynamic() const;
+    CDynaSymbolChunk* GetDynamicAt(const CVerticalEventChunk& event) const;
+    void SetStartDynamic(CDynaSymbolChunk* mark); ///< see CStaff::ChainDynamics
 
     // Time, in duration units: MeasureTiming.cpp
 
-    void UpdateTiming(); ///< also during a pause; ContentsChanged does it otherwise
     int32_t GetContentLength() const { return contentLength; } ///< where its longest voice ends
     bool HasDurationError() const { return durationError; }    ///< Its voices do not fill the bar exactly.
     /// Into how many parts a quarter note must be divided to express all its lengths.
     int32_t GetDurationDivisions() const;
-    /// Recognition had to guess at its music, or has left something out, and nobody has changed that music since.
-    bool IsDoubtful() const;
-    void SetDoubtful(); ///< with the music that it has now
-    bool WasEverDoubtful() const { return doubt != 0; }
     CVerticalEventChunk* FindVerticalEventAtTime(int32_t time, bool backwards) const;
     CVerticalEventChunk* FindVerticalEventAtFraction(double fraction,
                                                      bool backwards) const; ///< of the measure's length
@@ -148,47 +104,14 @@ public:
     // the first: the second one, for symbols, then answers the earlier position, and 0 for time 0.
     int32_t TimeToPosition(int32_t time) const;
     int32_t TimeToSymbolPosition(int32_t time) const;
+    void UpdateTiming(); ///< also during a pause; ContentsChanged does it otherwise
 
-    // Voices, 0 to 3
-    bool HasVoice(int voice) const;
-    int CountUsedVoices() const;
-    CDurationChunk* GetNextVoiceChunk(const CDurationChunk* after, int voice) const;
-    CDurationChunk* GetPrevVoiceChunk(const CDurationChunk* before, int voice) const;
-    /// Walks through all voices of an event before it goes to the next event.
-    CDurationChunk* GetNextReadingChunk(const CDurationChunk* after) const;
-    CRestChunk* GetWholeMeasureRest() const; ///< Returns null unless a whole rest stands alone in the measure.
-    // These two read the times, so do not call them during a pause.
-    void AssignVoicesAnew(CEditTransaction& transaction); ///< Sorts the chunks of each event into their voices.
-    /// After an edit: only chunks that no longer follow on in their voice get another one. It goes on along the staff
-    /// as far as that changes anything.
-    void UpdateVoices(CEditTransaction& transaction);
+    /// Recognition had to guess at its music, or has left something out, and nobody has changed that music since.
+    bool IsDoubtful() const;
+    void SetDoubtful(); ///< with the music that it has now
+    bool WasEverDoubtful() const { return doubt != 0; }
 
-    // Dynamic marks in force; null before the first one of the staff
-    CDynaSymbolChunk* GetStartDynamic() const { return startDynamic; }
-    CDynaSymbolChunk* GetEndDynamic() const;
-    CDynaSymbolChunk* GetDynamicAt(const CVerticalEventChunk& event) const;
-    void SetStartDynamic(CDynaSymbolChunk* mark); ///< see CStaff::ChainDynamics
-
-    // Clefs and keys in force
-
-    CClefChunk* GetStartClef() const { return startClef; }
-    CClefChunk* GetEndClef() const { return endClef; }
-    void SetStartClef(CClefChunk* clef); ///< Also enters the measure into the clef's list.
-    void SetEndClef(CClefChunk* clef);
-    CClefChunk* GetClefAt(int32_t position) const;
-    CClefChunk* FindClefAtStart() const; ///< Returns the clef that is written at position 0 of this measure, or null.
-    /// Sets the start and end clefs anew, and returns the end clef.
-    CClefChunk* RecomputeClefs(CClefChunk* clefBefore);
-
-    const std::shared_ptr<CKeySignatureChunk>& GetKeySignature() const { return keySignature; }
-    /// Also enters the measure into the signature's list.
-    void SetKeySignature(std::shared_ptr<CKeySignatureChunk> signature);
-    bool BeginsKeySignature() const; ///< Returns whether the key signature is written in this measure.
-
-    CTimeSignatureChunk* GetTimeSignature() const;
-    int32_t GetMeasureLength() const; ///< In duration units.
-
-    // Staff lines, counted from the bottom
+    // Staff lines, counted from the bottom, and numbered settings: Measure.cpp
 
     void SetStaffLineCount(int32_t count); ///< Two lines are stored as three, with the middle one hidden.
     int32_t GetLineCount() const { return params[LineCount]; }
@@ -197,7 +120,6 @@ public:
     bool IsLineHidden(int line) const { return (params[HiddenLines] >> line & 1) != 0; }
     int GetTabStringPitch(int string) const; ///< Returns a MIDI key. String 0 is the lowest.
 
-    // Numbered settings
     enum Param
     {
         SpaceAbove, ///< This and the next two are in 1/360 mm.
@@ -225,7 +147,42 @@ public:
     const RecogRect& GetRecogRect() const { return recogRect; }
     void SetRecogRect(const RecogRect& rect) { recogRect = rect; }
 
-    // On the page, in layout units: Layout/MeasureLayout.cpp and MeasureItems.cpp
+    // Elements in and out: MeasureChunks.cpp. The user's changes come through the edits below, or operations.
+
+    /// Adds an element behind those that have the same position.
+    CMeasureChunk& AddChunk(std::unique_ptr<CMeasureChunk> chunk);
+    /// Puts an element back at the index that it had, as an undo does.
+    CMeasureChunk& InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_t index);
+    /// Takes an element out and hands it to the caller.
+    std::unique_ptr<CMeasureChunk> RemoveChunk(CMeasureChunk& chunk);
+    static constexpr size_t BehindOthers = SIZE_MAX; ///< the index behind those that have the same position
+    /// Gives one of its elements another position, and an index among the others. Not for clefs, which concern the
+    /// staff.
+    void MoveChunk(CMeasureChunk& chunk, int32_t position, size_t index);
+    void DeleteAllChunks();
+    void MoveAllChunksTo(CMeasure& other);
+    /// Call it after giving an element another position.
+    void SortChunks();
+    /// Call it after any change of what the measure holds; adding, moving and removing elements do. All that follows
+    /// from it is worked out anew, at once or at the end of the pause: see ScoreUpdates.
+    void ContentsChanged();
+    void AddPiece(CLongChunk& piece); ///< Only the piece of a spanner calls these two.
+    void RemovePiece(CLongChunk& piece);
+    CChunk* FindChunkById(int32_t chunkId) const; ///< Also finds the key signature in force.
+
+    // Selection, for it as a whole and for what it holds
+
+    bool HasSelection(RecordTag wanted) const; ///< Also asks what the elements own, and the key signature.
+    bool IsMeasureSelected() const { return measureSelected; }
+    void SelectMeasure() { measureSelected = true; }
+    void DeselectMeasure() { measureSelected = false; }
+    bool IsMeasureHighlighted() const { return measureHighlighted; }
+    void HighlightMeasure() { measureHighlighted = true; }
+    void UnhighlightMeasure() { measureHighlighted = false; }
+    void DeselectAll();
+    void UnhighlightAll();
+
+    // On the page, in layout units: Layout/MeasureLayout.cpp
 
     int32_t GetSystemWidth() const; ///< of its bar, as stretched in its line
     int32_t GetSystemNominalWidth() const;
@@ -243,15 +200,18 @@ public:
     // The width of a note head as a difference of positions: as it is drawn, and without the stretching of its bar
     int32_t GetLayoutClearance() const;
     int32_t GetNominalClearance() const;
+    /// A sign stands under or over the head of its note, and begins a little to the left or to the right of where the
+    /// head does, which is the event's position. Returns the event at whose head a sign at this position stands: it
+    /// counts from this event on. Null when it is clear of all heads; then it counts from the next event.
+    CVerticalEventChunk* FindEventOfSign(int32_t position) const;
+
+    // What it shows in its line: Layout/MeasureItems.cpp. AnnouncedSignatures.h has what it shows of the next line.
+
     /// Of the clef before the signatures. Within a line there is one where the measure begins with a new clef and a new
     /// key or metre; any other new clef stands among the notes.
     int32_t GetStartClefWidth(int32_t unit, bool atLineStart) const;
     CClefChunk* FindClefBeforeSignatures() const; ///< Within a line; null when there is none.
     int32_t GetKeySignatureWidth(int32_t unit, bool atLineStart) const;
-
-    // The next bar's, when a line that ends here announces it
-    CClefChunk* GetCourtesyClef() const;
-    CKeySignatureChunk* GetCourtesyKeySignature() const;
 
     /// What a staff line tells its measures when they add their items.
     struct LinePlace
@@ -272,17 +232,8 @@ public:
     /// (Drawing/ChordDrawing.cpp).
     void DrawLedgerLines(ScoreDrawContext& context) const;
 
-    // Selected or highlighted as a whole
-    bool IsMeasureSelected() const { return measureSelected; }
-    void SelectMeasure() { measureSelected = true; }
-    void DeselectMeasure() { measureSelected = false; }
-    bool IsMeasureHighlighted() const { return measureHighlighted; }
-    void HighlightMeasure() { measureHighlighted = true; }
-    void UnhighlightMeasure() { measureHighlighted = false; }
-    void DeselectAll();
-    void UnhighlightAll();
+    // Edits: Edits/MeasureEdits.cpp
 
-    // Edits
     void SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value);
     void SetSpacingWithUndo(CEditTransaction& transaction, int32_t above, int32_t below, int32_t lineSpacing);
     void SetVisibleWithUndo(CEditTransaction& transaction, bool on);
@@ -304,6 +255,13 @@ public:
     /// Makes the clef at its start one of this CClefChunk::Kind, by changing its own or by writing one.
     CClefChunk& SetStartClefWithUndo(CEditTransaction& transaction, int32_t kind);
 
+    // Voices: Edits/VoiceEdits.cpp. These two read the times, so do not call them during a pause.
+
+    void AssignVoicesAnew(CEditTransaction& transaction); ///< Sorts the chunks of each event into their voices.
+    /// After an edit: only chunks that no longer follow on in their voice get another one. It goes on along the staff
+    /// as far as that changes anything.
+    void UpdateVoices(CEditTransaction& transaction);
+
     // Edits that delete many elements: Edits/MeasureStructureEdits.cpp
 
     void DeleteChunksIf(CEditTransaction& transaction, const std::function<bool(const CMeasureChunk&)>& goes);
@@ -320,15 +278,17 @@ public:
     void DeleteEmptyVerticalEvents(CEditTransaction& transaction);
     void CleanUp(CEditTransaction& transaction); ///< Deletes stems without notes, and then events without voices.
 
+    // Copying: Edits/MeasurePaste.cpp
+
     /// Makes its elements anew in a measure of another score, so far to the right; what then lies beyond the end goes
-    /// into the bars that follow. Spanners come afterwards, with CStaff::PasteSpannersInto. See Edits/MeasurePaste.cpp.
+    /// into the bars that follow. Spanners come afterwards, with CStaff::PasteSpannersInto.
     void PasteInto(CEditTransaction& transaction, CMeasure& target, int32_t offset, PasteContext& context);
     /// Pastes only what is played again where the sign "repeat last measure" stands. The target may be on this staff.
     void PasteMusicInto(CEditTransaction& transaction, CMeasure& target, PasteContext& context) const;
-    /// Marks these voices for a copy, with their spanners and with all elements that belong to no voice.
-    void MarkVoices(const std::vector<int>& voices, bool clearOthers);
+    // Marked for a copy, and stored: Files/MeasureRecord.cpp
 
-    // CScoreObject
+    /// Marks these voices, with their spanners and with all elements that belong to no voice.
+    void MarkVoices(const std::vector<int>& voices, bool clearOthers);
     void SetMarked(bool on) override;
     bool UpdateMarked() override;
     void ReadBody(CEnfInStream& stream) override;
@@ -346,17 +306,6 @@ private:
         WrongLength,
         Broken ///< A voice has a gap, or overlaps itself.
     };
-    void CountChunk(const CMeasureChunk& chunk, int change);
-    bool MayHold(RecordTag wanted) const; ///< spares looking for signs among nothing but notes
-    enum Contents : int8_t
-    {
-        Unknown = -1,
-        FirstVoice = 1, ///< and a bit for each of the others
-        NotesElsewhere = 1 << 4,
-        Lyrics = 1 << 5,
-        Fermatas = 1 << 6
-    };
-    int FindContents() const;
     /// Whether anything but the order of its events follows from where these stand, and from how wide their heads are.
     bool DependsOnPlaces() const;
     void TimeEvents();
@@ -379,11 +328,6 @@ private:
 
     CSystem* bar = nullptr;
     CStaff* staff = nullptr;
-    std::vector<std::unique_ptr<CMeasureChunk>> chunks;
-    int clefCount = 0;                              ///< of them
-    size_t eventCount = 0;                          ///< of them; mostly all
-    mutable std::atomic<int8_t> contents = Unknown; ///< until somebody asks; several threads may do so
-    std::vector<CLongChunk*> pieces;
     CDynaSymbolChunk* startDynamic = nullptr;
     CClefChunk* startClef = nullptr;
     CClefChunk* endClef = nullptr;

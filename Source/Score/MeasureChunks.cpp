@@ -1,4 +1,4 @@
-// The list of a measure's elements.
+// How elements come into a measure and leave it, and what follows from that.
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
@@ -17,36 +17,14 @@ namespace vx {
 
 namespace {
 
-bool Matches(const CMeasureChunk& chunk, RecordTag wanted) { return wanted == 0 || chunk.tag == wanted; }
-
 bool StandsBefore(const std::unique_ptr<CMeasureChunk>& a, const std::unique_ptr<CMeasureChunk>& b)
 {
     return a->GetPosition() < b->GetPosition();
 }
 
-/// Returns the index of an element, or the number of all when it is not there. The position that it has, or should
-/// have, spares the search in a bar of thousands of notes.
-template <class IsWanted>
-size_t FindIndex(const std::vector<std::unique_ptr<CMeasureChunk>>& chunks, int32_t position, const IsWanted& isWanted)
-{
-    auto found = std::lower_bound(chunks.begin(), chunks.end(), position,
-                                  [](const auto& chunk, int32_t wanted) { return chunk->GetPosition() < wanted; });
-    while (found != chunks.end() && (*found)->GetPosition() == position && !isWanted(**found))
-        ++found;
-    if (found == chunks.end() || !isWanted(**found))
-        found = std::find_if(chunks.begin(), chunks.end(), [&](const auto& chunk) { return isWanted(*chunk); });
-    return static_cast<size_t>(found - chunks.begin());
-}
-
 } // namespace
 
 // In and out
-
-void CMeasure::CountChunk(const CMeasureChunk& chunk, int change)
-{
-    clefCount += chunk.tag == tags::Clef ? change : 0;
-    eventCount += chunk.tag == tags::VerticalEvent ? change : 0;
-}
 
 CMeasureChunk& CMeasure::AddChunk(std::unique_ptr<CMeasureChunk> chunk)
 {
@@ -64,11 +42,6 @@ CMeasureChunk& CMeasure::InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_
     ContentsChanged();
     IScoreMidiLink::Tell(&IScoreMidiLink::ChunkAdded, added);
     return added;
-}
-
-size_t CMeasure::GetIndexOf(const CMeasureChunk& chunk) const
-{
-    return FindIndex(chunks, chunk.GetPosition(), [&](const CMeasureChunk& own) { return &own == &chunk; });
 }
 
 std::unique_ptr<CMeasureChunk> CMeasure::RemoveChunk(CMeasureChunk& chunk)
@@ -139,7 +112,7 @@ bool CMeasure::DependsOnPlaces() const
 
 void CMeasure::ContentsChanged()
 {
-    contents.store(Unknown, std::memory_order_relaxed);
+    ForgetContents();
     CScore* score = waitsIn == nullptr ? FindScore() : nullptr;
     if (score == nullptr)
         return;
@@ -149,59 +122,6 @@ void CMeasure::ContentsChanged()
 }
 
 // Finding them
-
-bool CMeasure::MayHold(RecordTag wanted) const
-{
-    return wanted == 0 || wanted == tags::VerticalEvent || !HoldsOnlyVerticalEvents();
-}
-
-CMeasureChunk* CMeasure::FindNextChunkByTag(const CMeasureChunk* after, RecordTag wanted) const
-{
-    if (!MayHold(wanted))
-        return nullptr;
-    auto found = chunks.begin();
-    if (after != nullptr) {
-        found = std::find_if(found, chunks.end(), [&](const auto& chunk) { return chunk.get() == after; });
-        if (found == chunks.end())
-            return nullptr;
-        ++found;
-    }
-    found = std::find_if(found, chunks.end(), [&](const auto& chunk) { return Matches(*chunk, wanted); });
-    return found == chunks.end() ? nullptr : found->get();
-}
-
-CMeasureChunk* CMeasure::FindPrevChunkByTag(const CMeasureChunk* before, RecordTag wanted) const
-{
-    if (!MayHold(wanted))
-        return nullptr;
-    auto found = chunks.rbegin();
-    if (before != nullptr) {
-        found = std::find_if(found, chunks.rend(), [&](const auto& chunk) { return chunk.get() == before; });
-        if (found == chunks.rend())
-            return nullptr;
-        ++found;
-    }
-    found = std::find_if(found, chunks.rend(), [&](const auto& chunk) { return Matches(*chunk, wanted); });
-    return found == chunks.rend() ? nullptr : found->get();
-}
-
-CMeasureChunk* CMeasure::FindFirstNonClef(RecordTag wanted) const
-{
-    for (const auto& chunk : chunks) {
-        if (chunk->tag != tags::Clef && Matches(*chunk, wanted))
-            return chunk.get();
-    }
-    return nullptr;
-}
-
-CMeasureChunk* CMeasure::FindFirstSelected(RecordTag wanted) const
-{
-    for (const auto& chunk : chunks) {
-        if (chunk->IsSelected() && Matches(*chunk, wanted))
-            return chunk.get();
-    }
-    return nullptr;
-}
 
 bool CMeasure::HasSelection(RecordTag wanted) const
 {
@@ -218,13 +138,6 @@ CChunk* CMeasure::FindChunkById(int32_t chunkId) const
             return chunk.get();
     }
     return nullptr;
-}
-
-CMeasureChunk* CMeasure::FindChunkNear(int32_t position, int32_t chunkId) const
-{
-    const size_t index =
-        FindIndex(chunks, position, [&](const CMeasureChunk& chunk) { return chunk.GetId() == chunkId; });
-    return index == chunks.size() ? nullptr : chunks[index].get();
 }
 
 CClefChunk* CMeasure::GetClefAt(int32_t position) const
@@ -246,13 +159,6 @@ CClefChunk* CMeasure::FindClefAtStart() const
 {
     auto* clef = static_cast<CClefChunk*>(FindChunkByTag(tags::Clef));
     return clef != nullptr && clef->GetPosition() == 0 ? clef : nullptr;
-}
-
-bool CMeasure::IsEmpty() const
-{
-    return std::all_of(chunks.begin(), chunks.end(), [](const auto& chunk) {
-        return chunk->tag == tags::Clef || chunk->tag == tags::MetaEvent || chunk->IsLongChunkEnd();
-    });
 }
 
 // Dynamic marks in force

@@ -3,17 +3,14 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
-#include "Score/Measure.h"
+#include "Score/MeasureContents.h"
 #include "Score/ScoreUnits.h"
 
-#include "Score/Chunks/Signs/KeySignatureChunk.h"
-#include "Score/Chunks/Spanners/LongChunkData.h"
-#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include <algorithm>
 
 namespace vx {
 
-std::vector<CVerticalEventChunk*> CMeasure::CollectVerticalEvents() const
+std::vector<CVerticalEventChunk*> MeasureContents::CollectVerticalEvents() const
 {
     std::vector<CVerticalEventChunk*> events;
     events.reserve(chunks.size());
@@ -24,12 +21,12 @@ std::vector<CVerticalEventChunk*> CMeasure::CollectVerticalEvents() const
     return events;
 }
 
-CVerticalEventChunk* CMeasure::GetNextVerticalEvent(const CMeasureChunk* after) const
+CVerticalEventChunk* MeasureContents::GetNextVerticalEvent(const CMeasureChunk* after) const
 {
     return static_cast<CVerticalEventChunk*>(FindNextChunkByTag(after, tags::VerticalEvent));
 }
 
-CVerticalEventChunk* CMeasure::GetNextMainEvent(const CMeasureChunk* after) const
+CVerticalEventChunk* MeasureContents::GetNextMainEvent(const CMeasureChunk* after) const
 {
     CVerticalEventChunk* event = GetNextVerticalEvent(after);
     while (event != nullptr && event->IsGrace())
@@ -37,7 +34,7 @@ CVerticalEventChunk* CMeasure::GetNextMainEvent(const CMeasureChunk* after) cons
     return event;
 }
 
-CVerticalEventChunk* CMeasure::GetPrevMainEvent(const CMeasureChunk* before) const
+CVerticalEventChunk* MeasureContents::GetPrevMainEvent(const CMeasureChunk* before) const
 {
     const auto previous = [&](const CMeasureChunk* chunk) {
         return static_cast<CVerticalEventChunk*>(FindPrevChunkByTag(chunk, tags::VerticalEvent));
@@ -48,31 +45,8 @@ CVerticalEventChunk* CMeasure::GetPrevMainEvent(const CMeasureChunk* before) con
     return event;
 }
 
-CVerticalEventChunk* CMeasure::FindEventOfSign(int32_t position) const
-{
-    CMeasureChunk* before = nullptr;
-    CMeasureChunk* after = nullptr;
-    for (const auto& chunk : chunks) {
-        if (chunk->tag != tags::VerticalEvent)
-            continue;
-        if (chunk->GetPosition() > position) {
-            after = chunk.get();
-            break;
-        }
-        before = chunk.get();
-    }
-    const int64_t head = GetNominalClearance();
-    const int64_t behind = before == nullptr ? INT32_MAX : int64_t{position} - before->GetPosition();
-    const int64_t ahead = after == nullptr ? INT32_MAX : int64_t{after->GetPosition()} - position;
-    if (behind + ahead < head || head > MeasureWidth) // The bar has not been laid out yet.
-        return nullptr;
-    // More signs begin behind the start of their head than before it, and some only at its end.
-    const bool isOfNext = 2 * ahead <= behind;
-    const bool standsAtHead = isOfNext ? ahead <= head : behind <= head * 3 / 2;
-    return standsAtHead ? static_cast<CVerticalEventChunk*>(isOfNext ? after : before) : nullptr;
-}
-
-CVerticalEventChunk* CMeasure::FindVerticalEventAtPosition(int32_t position, bool skipGrace, bool backwards) const
+CVerticalEventChunk* MeasureContents::FindVerticalEventAtPosition(int32_t position, bool skipGrace,
+                                                                  bool backwards) const
 {
     std::vector<CVerticalEventChunk*> events = CollectVerticalEvents();
     if (backwards)
@@ -83,7 +57,7 @@ CVerticalEventChunk* CMeasure::FindVerticalEventAtPosition(int32_t position, boo
     return found == events.end() ? nullptr : *found;
 }
 
-CVerticalEventChunk* CMeasure::FindNearestVerticalEvent(int32_t position, int direction) const
+CVerticalEventChunk* MeasureContents::FindNearestVerticalEvent(int32_t position, int direction) const
 {
     CVerticalEventChunk* nearest = nullptr;
     const auto distance = [&](const CVerticalEventChunk* event) { return std::abs(event->GetPosition() - position); };
@@ -96,16 +70,16 @@ CVerticalEventChunk* CMeasure::FindNearestVerticalEvent(int32_t position, int di
     return nearest;
 }
 
-int CMeasure::CountVerticalEvents() const { return static_cast<int>(CollectVerticalEvents().size()); }
+int MeasureContents::CountVerticalEvents() const { return static_cast<int>(CollectVerticalEvents().size()); }
 
-int CMeasure::CountSelectedVerticalEvents() const
+int MeasureContents::CountSelectedVerticalEvents() const
 {
     const auto events = CollectVerticalEvents();
     return static_cast<int>(
         std::count_if(events.begin(), events.end(), [](const auto* event) { return event->HasSelection(0); }));
 }
 
-int CMeasure::FindContents() const
+int MeasureContents::FindContents() const
 {
     int found = contents.load(std::memory_order_relaxed);
     if (found != Unknown)
@@ -128,12 +102,12 @@ int CMeasure::FindContents() const
 
 // Voices
 
-bool CMeasure::HasVoice(int voice) const
+bool MeasureContents::HasVoice(int voice) const
 {
     return voice >= 0 && voice < CVerticalEventChunk::VoiceCount && (FindContents() & FirstVoice << voice) != 0;
 }
 
-int CMeasure::CountUsedVoices() const
+int MeasureContents::CountUsedVoices() const
 {
     int count = 0;
     for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice)
@@ -141,7 +115,7 @@ int CMeasure::CountUsedVoices() const
     return count;
 }
 
-CDurationChunk* CMeasure::GetNextVoiceChunk(const CDurationChunk* after, int voice) const
+CDurationChunk* MeasureContents::GetNextVoiceChunk(const CDurationChunk* after, int voice) const
 {
     const CVerticalEventChunk* event = after == nullptr ? nullptr : after->GetVerticalEvent();
     while ((event = GetNextVerticalEvent(event)) != nullptr) {
@@ -151,7 +125,7 @@ CDurationChunk* CMeasure::GetNextVoiceChunk(const CDurationChunk* after, int voi
     return nullptr;
 }
 
-CDurationChunk* CMeasure::GetPrevVoiceChunk(const CDurationChunk* before, int voice) const
+CDurationChunk* MeasureContents::GetPrevVoiceChunk(const CDurationChunk* before, int voice) const
 {
     const CMeasureChunk* event = before == nullptr ? nullptr : before->GetVerticalEvent();
     while ((event = FindPrevChunkByTag(event, tags::VerticalEvent)) != nullptr) {
@@ -161,7 +135,7 @@ CDurationChunk* CMeasure::GetPrevVoiceChunk(const CDurationChunk* before, int vo
     return nullptr;
 }
 
-CDurationChunk* CMeasure::GetNextReadingChunk(const CDurationChunk* after) const
+CDurationChunk* MeasureContents::GetNextReadingChunk(const CDurationChunk* after) const
 {
     const CVerticalEventChunk* event = after == nullptr ? nullptr : after->GetVerticalEvent();
     CDurationChunk* next = event == nullptr ? nullptr : event->NextVoiceChunk(after);
@@ -170,7 +144,7 @@ CDurationChunk* CMeasure::GetNextReadingChunk(const CDurationChunk* after) const
     return next;
 }
 
-CRestChunk* CMeasure::GetWholeMeasureRest() const
+CRestChunk* MeasureContents::GetWholeMeasureRest() const
 {
     const CVerticalEventChunk* event = GetNextVerticalEvent(nullptr);
     if (event == nullptr || event->CountVoices() != 1 || GetNextVerticalEvent(event) != nullptr)
@@ -178,21 +152,6 @@ CRestChunk* CMeasure::GetWholeMeasureRest() const
     CDurationChunk* rest = event->NextVoiceChunk(nullptr);
     const bool isWhole = rest->tag == tags::Rest && rest->GetDurationCode() == duration::Whole;
     return isWhole ? static_cast<CRestChunk*>(rest) : nullptr;
-}
-
-void CMeasure::MarkVoices(const std::vector<int>& voices, bool clearOthers)
-{
-    for (const auto& chunk : chunks) {
-        const auto* marker = dynamic_cast<const CLongChunkEnd*>(chunk.get());
-        if (chunk->tag == tags::VerticalEvent)
-            static_cast<CVerticalEventChunk&>(*chunk).MarkVoices(voices, clearOthers);
-        else if (marker != nullptr && marker->GetData() != nullptr)
-            marker->GetData()->MarkIfVoiceIn(voices);
-        else // MIDI events, such as the volume that the mixer has set, may be those of one voice.
-            chunk->SetMarked(chunk->GetVoice() < 0 || std::count(voices.begin(), voices.end(), chunk->GetVoice()) > 0);
-    }
-    if (keySignature != nullptr)
-        keySignature->SetMarked(true);
 }
 
 } // namespace vx

@@ -24,13 +24,6 @@ void CMeasure::AddPiece(CLongChunk& piece)
 
 void CMeasure::RemovePiece(CLongChunk& piece) { pieces.erase(std::find(pieces.begin(), pieces.end(), &piece)); }
 
-CLongChunk* CMeasure::FindPiece(RecordTag spannerTag) const
-{
-    const auto found = std::find_if(pieces.begin(), pieces.end(),
-                                    [&](const CLongChunk* piece) { return piece->tag == PieceTag(spannerTag); });
-    return found == pieces.end() ? nullptr : *found;
-}
-
 void CMeasure::CollectSpanners(std::vector<CLongChunkData*>& found) const
 {
     const auto add = [&](CLongChunkData* spanner) {

@@ -300,7 +300,7 @@ void CMeasure::TimeEvents()
             clock.Time(*event);
     }
     contentLength = clock.GetEnd();
-    contents.store(Unknown, std::memory_order_relaxed); // Somebody may have asked too early.
+    ForgetContents(); // Somebody may have asked too early.
     FindContents(); // Layouts will ask, and now all events are in the processor's cache.
     if (std::none_of(events.begin(), events.end(), std::mem_fn(&CVerticalEventChunk::IsGrace)))
         return;

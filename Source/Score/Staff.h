@@ -28,6 +28,8 @@ struct InstrumentEntry;
 ///
 /// The part's system manager owns the staff. The staff owns its spanners; its measures belong to their bars. The
 /// instruments of its voices are held together with the document's list.
+///
+/// The groups say where their functions are. What only reads comes first, then the edits of the user.
 class CStaff : public CScoreObject
 {
 public:
@@ -43,7 +45,8 @@ public:
     explicit CStaff(int32_t id);
     ~CStaff() override;
 
-    // Where it stands
+    // Where it stands: Staff.cpp
+
     CSystemManager& GetManager() const { return *manager; }
     CPart& GetPart() const;
     int GetIndex() const { return index; } ///< The manager keeps this up to date.
@@ -53,7 +56,8 @@ public:
     CStaff* GetNextStaff() const;
     CStaff* GetPrevStaff() const;
 
-    // Measures have the index of their bar. Outside the range these return null.
+    // Its measures: Staff.cpp. They have the index of their bar. Outside the range these return null.
+
     const std::vector<CMeasure*>& GetMeasures() const { return measures; }
     CMeasure* GetMeasure(int barIndex) const;
     int IndexOfMeasure(const CMeasure& measure) const;       ///< Returns -1 for a measure of another staff.
@@ -67,31 +71,18 @@ public:
     void RemoveMeasureSlot(int barIndex);
     void SetMeasureCount(size_t count) { measures.resize(count); }
 
-    // Spanners: slurs, beams, tuplets and so on
-    const std::vector<std::unique_ptr<CLongChunkData>>& GetSpanners() const { return spanners; }
-    CLongChunkData* FindLongChunkData(int32_t spannerId) const;
-    CLongChunkData& AddLongChunkData(std::unique_ptr<CLongChunkData> spanner, size_t listIndex = SIZE_MAX);
-    size_t GetIndexOf(const CLongChunkData& spanner) const;
-    std::unique_ptr<CLongChunkData> RemoveLongChunkData(CLongChunkData& spanner);
-    void TakeSpanners(CStaff& other);
-    void ValidateSpanners(CEditTransaction& transaction);         ///< Deletes those that lack an end.
-    void DeleteIncompleteSpanners(CEditTransaction& transaction); ///< Deletes beams with fewer than two stems.
-    void RefreshTrillsAndTuplets(CEditTransaction& transaction);  ///< Fits those that were recognised to their notes.
-    void RecreateSpanners(CEditTransaction& transaction);         ///< after measures went to other staves
+    // Along all its measures: StaffSearches.cpp
 
-    // Kind
-    Kind GetKind() const { return kind; }
-    void SetKind(Kind newKind) { kind = newKind; }
-    bool IsOssia() const { return kind != Normal; }
-    bool IsPercussion() const; ///< The clef that the staff begins with decides this.
-    bool IsTablature() const;
-    int CountOssiasBelow() const; ///< Returns -1 for an ossia.
-    int CountOssiasAbove() const;
-    CStaff* GetOssiaBelow(int number) const;
-    CStaff* GetOssiaAbove(int number) const;
-    std::vector<CStaff*> CollectWithOssias() const; ///< from the top; an ossia has only itself
+    // These begin behind or before an element, or at the end of the staff for null. They return null when there is
+    // none.
+    CMeasureChunk* FindNextChunkByTag(const CMeasureChunk* after, RecordTag wanted) const;
+    CMeasureChunk* FindPrevChunkByTag(const CMeasureChunk* before, RecordTag wanted) const;
+    bool HasVoice(int voice) const;
+    bool HasSelection(RecordTag wanted) const;
+    void MarkVoices(const std::vector<int>& voices, bool clearOthers); ///< See CMeasure::MarkVoices.
 
-    // A staff without names of its own has those of its instrument.
+    // Names and instrument: Staff.cpp. A staff without names of its own has those of its instrument.
+
     CString GetName() const;
     CString GetShortName() const;
     const CString& GetOwnName() const { return name; } ///< Empty when the instrument's name is used.
@@ -99,7 +90,6 @@ public:
     void SetName(const CString& newName) { name = newName; }
     void SetShortName(const CString& newName) { shortName = newName; }
 
-    // Instrument
     const InstrumentTable& GetInstrumentTable() const;
     const InstrumentEntry& GetInstrumentEntry() const;
     int32_t GetInstrumentIndex() const { return instrumentIndex; }
@@ -113,12 +103,36 @@ public:
     const DrumSetMap& GetDrumSetMap() const { return drumSetMap; }
     void SetDrumSetMap(const DrumSetMap& map) { drumSetMap = map; }
 
-    // Three groups of flags say which staves it is joined with on the left.
+    // Its kind, and the ossias that belong to it: Staff.cpp
+
+    Kind GetKind() const { return kind; }
+    void SetKind(Kind newKind) { kind = newKind; }
+    bool IsOssia() const { return kind != Normal; }
+    bool IsPercussion() const; ///< The clef that the staff begins with decides this.
+    bool IsTablature() const;
+    int CountOssiasBelow() const; ///< Returns -1 for an ossia.
+    int CountOssiasAbove() const;
+    CStaff* GetOssiaBelow(int number) const;
+    CStaff* GetOssiaAbove(int number) const;
+    std::vector<CStaff*> CollectWithOssias() const; ///< from the top; an ossia has only itself
+
+    // Brackets: three groups of flags say which staves it is joined with on the left (StaffBracketing.h).
+
     int32_t GetBracketing() const { return bracketing; }
     void SetBracketing(int32_t flags) { bracketing = flags; }
     bool IsInGrandStaffWith(const CStaff& other) const; ///< One brace joins both.
 
-    // These hand on what is in force from measure to measure. Call them when a clef or a key comes or goes.
+    // Spanners, as slurs, beams and tuplets: Staff.cpp
+
+    const std::vector<std::unique_ptr<CLongChunkData>>& GetSpanners() const { return spanners; }
+    CLongChunkData* FindLongChunkData(int32_t spannerId) const;
+    CLongChunkData& AddLongChunkData(std::unique_ptr<CLongChunkData> spanner, size_t listIndex = SIZE_MAX);
+    size_t GetIndexOf(const CLongChunkData& spanner) const;
+    std::unique_ptr<CLongChunkData> RemoveLongChunkData(CLongChunkData& spanner);
+    void TakeSpanners(CStaff& other);
+
+    // What is in force goes on from measure to measure: Staff.cpp. Call these when a clef or a key comes or goes.
+
     void ChainClefs();
     void ChainKeySignatures();
     void ChainDynamics();   ///< Measures do it themselves when a mark comes or goes.
@@ -131,7 +145,8 @@ public:
     /// The same when a clef has only gone from one bar to another.
     void ResumeUpdates(int from, int to);
 
-    // Edits
+    // Edits of the staff as a whole: Edits/StaffEdits.cpp
+
     void SetNamesWithUndo(CEditTransaction& transaction, const CString& newName, const CString& newShortName);
     void SetTemplateWithUndo(CEditTransaction& transaction, int32_t newIndex);
     void SetVoiceInstrumentWithUndo(CEditTransaction& transaction, int voice, uint8_t program);
@@ -147,6 +162,13 @@ public:
     void ClearWithUndo(CEditTransaction& transaction);           ///< Empties and hides it, with its ossias.
     /// The ossias of a kind are numbered from the top; one more than it has is made, in the sizes of the model.
     CStaff* GetOrCreateOssia(CEditTransaction& transaction, Kind ossiaKind, int number, const CStaff& model);
+
+    // Edits of its spanners: Edits/SpannerEdits.cpp and TupletEdits.cpp
+
+    void ValidateSpanners(CEditTransaction& transaction);         ///< Deletes those that lack an end.
+    void DeleteIncompleteSpanners(CEditTransaction& transaction); ///< Deletes beams with fewer than two stems.
+    void RefreshTrillsAndTuplets(CEditTransaction& transaction);  ///< Fits those that were recognised to their notes.
+    void RecreateSpanners(CEditTransaction& transaction);         ///< after measures went to other staves
 
     // Making another kind of staff of it: Edits/StaffConversion.cpp. Its clefs go, and chords keep their sound.
 
@@ -187,17 +209,8 @@ public:
     /// Makes those spanners anew whose measures or notes the context has seen pasted.
     void PasteSpannersInto(CEditTransaction& transaction, CStaff& target, PasteContext& context) const;
 
-    // Along all its measures: StaffSearches.cpp
+    // Marked for a copy, and stored: Files/StaffRecord.cpp
 
-    // These begin behind or before an element, or at the end of the staff for null. They return null when there is
-    // none.
-    CMeasureChunk* FindNextChunkByTag(const CMeasureChunk* after, RecordTag wanted) const;
-    CMeasureChunk* FindPrevChunkByTag(const CMeasureChunk* before, RecordTag wanted) const;
-    bool HasVoice(int voice) const;
-    bool HasSelection(RecordTag wanted) const;
-    void MarkVoices(const std::vector<int>& voices, bool clearOthers); ///< See CMeasure::MarkVoices.
-
-    // CScoreObject
     void SetMarked(bool on) override;
     bool UpdateMarked() override;
     void ReadBody(CEnfInStream& stream) override;

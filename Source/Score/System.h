@@ -30,7 +30,8 @@ public:
     explicit CSystem(int32_t id);
     ~CSystem() override;
 
-    // Where it stands
+    // Where it stands: System.cpp
+
     CSystemManager& GetManager() const { return *manager; }
     CPart& GetPart() const;
     CScore& GetScore() const;
@@ -41,7 +42,8 @@ public:
     bool IsFirstInPart() const { return index == 0; }
     int32_t GetBarNumber() const; ///< Returns the number that the user sees.
 
-    // Measures have the index of their staff. Outside the range these return null.
+    // Its measures: System.cpp. They have the index of their staff. Outside the range these return null.
+
     const std::vector<std::unique_ptr<CMeasure>>& GetMeasures() const { return measures; }
     CMeasure* GetMeasure(int staffIndex) const;
     CMeasure* FindMeasureById(int32_t measureId) const;
@@ -56,7 +58,16 @@ public:
     void InsertMeasureSlot(int staffIndex);
     void RemoveMeasureSlot(int staffIndex);
 
-    // Barlines. Setting one also tells the barline, and the one that was there before.
+    // What it holds: System.cpp
+
+    bool IsEmpty() const;
+    bool HasMusic() const; ///< Signatures do not count; the signs that stand for whole bars do.
+    bool AllMeasuresHidden() const;
+    bool AnyMeasureRepeatsLast() const;
+    int CountSelectedVerticalEvents() const;
+
+    // Barlines and metre: System.cpp. Setting a barline also tells it, and the one that was there before.
+
     const std::shared_ptr<CBarlineChunk>& GetStartBarline() const { return startBarline; }
     const std::shared_ptr<CBarlineChunk>& GetEndBarline() const { return endBarline; }
     void SetStartBarline(std::shared_ptr<CBarlineChunk> barline);
@@ -67,10 +78,10 @@ public:
     // The time signature in force may be null. Attaching one also enters the bar into its list.
     const std::shared_ptr<CTimeSignatureChunk>& GetTimeSignature() const { return timeSignature; }
     void AttachTimeSignature(std::shared_ptr<CTimeSignatureChunk> signature);
-    CTimeSignatureChunk* GetCourtesyTimeSignature() const; ///< the next bar's, when a line that ends here announces it
     bool BeginsTimeSignature() const; ///< Returns whether the time signature is written in this bar.
 
-    // Numbered settings. A line takes its own from its first bar.
+    // Numbered settings: System.cpp. A line takes its own from its first bar.
+
     enum Param
     {
         LineSpacing, ///< This and the next four are in 1/360 mm.
@@ -86,6 +97,12 @@ public:
     int32_t GetParam(Param param) const;
     void SetParam(Param param, int32_t value);
     bool FollowsMetre() const; ///< Returns false in a document that is played as written.
+    /// With 2 or more, the bar stands for so many empty bars.
+    int32_t GetMultiRestCount() const { return multiRestCount; }
+    void SetMultiRestCount(int32_t count);
+
+    // Its width and its place in its line, in layout units: System.cpp
+
     int32_t GetNominalWidth() const { return nominalWidth; }
     int32_t GetWidth() const { return width; } ///< Returns the width after its line was justified.
     void SetWidth(int32_t newWidth);           ///< Sets the nominal and the justified width, to at least 1.
@@ -107,18 +124,9 @@ public:
     /// What its signatures leave to its notes, but no more than before the bar was stretched.
     int32_t GetRoomForNotes() const { return roomForNotes; }
     int64_t GetChainedWidth() const; ///< Adds the widths of the following bars that must stay on its line.
-    /// With 2 or more, the bar stands for so many empty bars.
-    int32_t GetMultiRestCount() const { return multiRestCount; }
-    void SetMultiRestCount(int32_t count);
-
-    // Contents
-    bool IsEmpty() const;
-    bool HasMusic() const; ///< Signatures do not count; the signs that stand for whole bars do.
-    bool AllMeasuresHidden() const;
-    bool AnyMeasureRepeatsLast() const;
-    int CountSelectedVerticalEvents() const;
 
     // Time: MeasureTiming.cpp
+
     void ContentsChanged(); ///< of all its measures, as after a change of its metre
     void UpdateTiming();    ///< of all its measures, also during a pause
     void CatchUpTiming();   ///< during a pause: of those measures that have changed since it began
@@ -127,9 +135,9 @@ public:
     bool CheckLengths();        ///< Finds its content length, and marks the measures that do not add up.
     int32_t GetContentLength() const { return contentLength; } ///< of its longest measure, in duration units
     bool AnyDurationError() const;
-    void UpdateVoices(CEditTransaction& transaction); ///< of each measure by itself
 
-    // Edits
+    // Edits: Edits/SystemEdits.cpp
+
     void ResizeWithUndo(CEditTransaction& transaction, int32_t newWidth);
     void SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value);
     /// Places its notes by their times and the room that they need: Layout/BarSpacer.cpp.
@@ -147,6 +155,7 @@ public:
     bool DeleteWithStartBarline(CEditTransaction& transaction);
     void ScaleWithUndo(CEditTransaction& transaction, int percent); ///< its width, its indents and its staves
     void ShowAllMeasuresWithUndo(CEditTransaction& transaction);    ///< but those of ossias
+    void UpdateVoices(CEditTransaction& transaction);               ///< of each measure by itself (VoiceEdits.cpp)
 
     // Edits of its structure: Edits/BarStructureEdits.cpp
 
@@ -168,7 +177,8 @@ public:
     static bool MergeIntoWithUndo(CEditTransaction& transaction, const std::vector<CSystem*>& sources,
                                   const std::vector<CSystem*>& targets);
 
-    // CScoreObject
+    // Marked for a copy, and stored: System.cpp
+
     void SetMarked(bool on) override;
     bool UpdateMarked() override;
     void ReadBody(CEnfInStream& stream) override;

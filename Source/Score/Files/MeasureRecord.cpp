@@ -2,12 +2,17 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Files/LoadedObjects.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
+
+#include <algorithm>
 
 namespace vx {
 
@@ -128,6 +133,21 @@ bool CMeasure::UpdateMarked()
     if (keySignature != nullptr)
         update(*keySignature);
     return marked;
+}
+
+void CMeasure::MarkVoices(const std::vector<int>& voices, bool clearOthers)
+{
+    for (const auto& chunk : chunks) {
+        const auto* marker = dynamic_cast<const CLongChunkEnd*>(chunk.get());
+        if (chunk->tag == tags::VerticalEvent)
+            static_cast<CVerticalEventChunk&>(*chunk).MarkVoices(voices, clearOthers);
+        else if (marker != nullptr && marker->GetData() != nullptr)
+            marker->GetData()->MarkIfVoiceIn(voices);
+        else // MIDI events, such as the volume that the mixer has set, may be those of one voice.
+            chunk->SetMarked(chunk->GetVoice() < 0 || std::count(voices.begin(), voices.end(), chunk->GetVoice()) > 0);
+    }
+    if (keySignature != nullptr)
+        keySignature->SetMarked(true);
 }
 
 void CMeasure::CollectInto(ScoreObjectList& list)

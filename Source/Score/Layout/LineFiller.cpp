@@ -3,6 +3,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Layout/AnnouncedSignatures.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/PageFormat.h"
 #include "Score/Layout/SystemLine.h"
@@ -39,11 +40,11 @@ int64_t RoomAtStart(const CSystem& bar, bool opensLine)
 /// For the signatures that announce the next line.
 int64_t RoomAtEndOfLine(const CSystem& bar)
 {
-    const CTimeSignatureChunk* metre = bar.GetCourtesyTimeSignature();
+    const CTimeSignatureChunk* metre = FindAnnouncedMetre(bar);
     int64_t widest = 0;
     for (const auto& measure : bar.GetMeasures()) {
         const int32_t unit = measure->GetParam(CMeasure::LineSpacing);
-        const CKeySignatureChunk* key = measure->GetCourtesyKeySignature();
+        const CKeySignatureChunk* key = FindAnnouncedKey(*measure);
         int64_t room = RoomOfAnnouncedClef(*measure, unit);
         if (metre != nullptr || key != nullptr)
             room += GapBeforeAnnouncement(unit, key != nullptr) + (metre != nullptr ? metre->GetWidth(unit) : 0) +

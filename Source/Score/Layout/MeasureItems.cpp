@@ -9,6 +9,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Layout/AnnouncedSignatures.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/StaffSign.h"
@@ -73,30 +74,6 @@ int32_t CMeasure::GetKeySignatureWidth(int32_t unit, bool atLineStart) const
     return shown ? keySignature->GetWidth(unit, atLineStart) : 0;
 }
 
-CClefChunk* CMeasure::GetCourtesyClef() const
-{
-    const CMeasure* next = GetNextSystemMeasure();
-    if (next == nullptr || !next->IsVisible() || BeginsMovement(next->GetSystem()) || staff->IsOssia())
-        return nullptr;
-    CClefChunk* clef = next->FindClefAtStart();
-    const bool changes = clef != nullptr && endClef != nullptr && clef->GetKind() != endClef->GetKind();
-    return changes && !clef->IsHidden() ? clef : nullptr;
-}
-
-CKeySignatureChunk* CMeasure::GetCourtesyKeySignature() const
-{
-    const CMeasure* next = GetNextSystemMeasure();
-    const bool announced = next != nullptr && next->BeginsKeySignature() && next->keySignature->ShowsChangeAtLineEnd();
-    return announced ? next->keySignature.get() : nullptr;
-}
-
-CTimeSignatureChunk* CSystem::GetCourtesyTimeSignature() const
-{
-    const CSystem* next = GetNextSystem();
-    const bool announced = next != nullptr && next->BeginsTimeSignature() && next->timeSignature->ShowsAtSystemEnd();
-    return announced ? next->timeSignature.get() : nullptr;
-}
-
 // Items
 
 static void KeepInLine(const CMeasureChunk& mark, const StaffLine& line, int32_t barX)
@@ -151,14 +128,14 @@ void CMeasure::AddSignatureItems(HitItemList& items, const LinePlace& place)
 void CMeasure::AddCourtesyItems(HitItemList& items, const LinePlace& place)
 {
     const int32_t lineEnd = place.x + GetSystemWidth();
-    CClefChunk* clef = GetCourtesyClef();
+    CClefChunk* clef = FindAnnouncedClef(*this);
     if (clef != nullptr && items.Shows(*clef))
         clef->AddHandleRects(items, lineEnd - place.column.contentEnd - clef->GetLinearX(), place.unit,
                              HitItem::RepeatedClef);
-    CTimeSignatureChunk* metre = bar->GetCourtesyTimeSignature();
+    CTimeSignatureChunk* metre = FindAnnouncedMetre(*bar);
     if (metre != nullptr && items.Shows(*metre))
         metre->AddHandleRects(items, lineEnd - place.column.courtesyTime, place.unit);
-    CKeySignatureChunk* key = GetCourtesyKeySignature();
+    CKeySignatureChunk* key = FindAnnouncedKey(*this);
     if (key != nullptr && items.Shows(*key))
         key->AddHandleRects(items, lineEnd - place.column.courtesyKeyEnd, place.unit, 0, endClef);
 }

@@ -1,5 +1,6 @@
-// Where the contents of a measure stand on the page, and their items.
+// Where the contents of a measure stand on the page.
 
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Measure.h"
 #include "Score/System.h"
 
@@ -68,6 +69,30 @@ int32_t CMeasure::GetLayoutClearance() const { return HeadWidthAsPositions(rowLi
 int32_t CMeasure::GetNominalClearance() const
 {
     return HeadWidthAsPositions(params[LineSpacing], bar->GetRoomForNotes());
+}
+
+CVerticalEventChunk* CMeasure::FindEventOfSign(int32_t position) const
+{
+    CMeasureChunk* before = nullptr;
+    CMeasureChunk* after = nullptr;
+    for (const auto& chunk : chunks) {
+        if (chunk->tag != tags::VerticalEvent)
+            continue;
+        if (chunk->GetPosition() > position) {
+            after = chunk.get();
+            break;
+        }
+        before = chunk.get();
+    }
+    const int64_t head = GetNominalClearance();
+    const int64_t behind = before == nullptr ? INT32_MAX : int64_t{position} - before->GetPosition();
+    const int64_t ahead = after == nullptr ? INT32_MAX : int64_t{after->GetPosition()} - position;
+    if (behind + ahead < head || head > MeasureWidth) // The bar has not been laid out yet.
+        return nullptr;
+    // More signs begin behind the start of their head than before it, and some only at its end.
+    const bool isOfNext = 2 * ahead <= behind;
+    const bool standsAtHead = isOfNext ? ahead <= head : behind <= head * 3 / 2;
+    return standsAtHead ? static_cast<CVerticalEventChunk*>(isOfNext ? after : before) : nullptr;
 }
 
 } // namespace vx

@@ -6,6 +6,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Drawing/StaffSymbols.h"
+#include "Score/Layout/AnnouncedSignatures.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
@@ -19,13 +20,6 @@
 #include <algorithm>
 
 namespace vx {
-
-int32_t RoomOfAnnouncedClef(const CMeasure& lastMeasure, int32_t staffSpace)
-{
-    if (lastMeasure.GetCourtesyClef() == nullptr)
-        return 0;
-    return staffSpace * 5 / 2 + DepthOfLastBarline(lastMeasure.GetSystem().GetEndBarline()->GetKind(), staffSpace);
-}
 
 SystemLine::SystemLine(CPart& part) : part(part) {}
 
@@ -200,10 +194,10 @@ void SystemLine::LayoutColumnEnds()
     for (const auto& staffLine : staffLines) {
         unit = std::max(unit, staffLine->GetStaffSpace());
         clefRoom = std::max(clefRoom, RoomOfAnnouncedClef(staffLine->LastMeasure(), staffLine->GetStaffSpace()));
-        if (const CKeySignatureChunk* key = staffLine->LastMeasure().GetCourtesyKeySignature())
+        if (const CKeySignatureChunk* key = FindAnnouncedKey(staffLine->LastMeasure()))
             keyWidth = std::max(keyWidth, key->GetWidth(staffLine->GetStaffSpace(), false));
     }
-    const CTimeSignatureChunk* metre = last.bar->GetCourtesyTimeSignature();
+    const CTimeSignatureChunk* metre = FindAnnouncedMetre(*last.bar);
     last.courtesyTime = metre != nullptr ? metre->GetWidth(unit) : 0;
     last.courtesyKeyEnd = last.courtesyTime + keyWidth;
     last.courtesyEnd = last.courtesyKeyEnd + (last.courtesyKeyEnd > 0 ? GapBeforeAnnouncement(unit, keyWidth > 0) : 0);

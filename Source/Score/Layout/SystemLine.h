@@ -23,15 +23,6 @@ struct ScoreViewState;
 /// Spaces and indents are used up to half a metre either way, so that the sums for a damaged file do not overflow.
 constexpr int32_t BoundedSpace(int32_t length) { return std::clamp(length, -180'000, 180'000); }
 
-/// Returns how far behind the last barline of a line the signatures stand that announce the next one.
-constexpr int32_t GapBeforeAnnouncement(int32_t staffSpace, bool hasKey)
-{
-    return hasKey ? staffSpace : staffSpace / 2;
-}
-
-/// Returns what the clef that announces the next line takes before the last barline, or 0 when there is none.
-int32_t RoomOfAnnouncedClef(const CMeasure& lastMeasure, int32_t staffSpace);
-
 /// One bar of a line, and the room that the signatures take at its two ends.
 struct SystemColumn
 {

@@ -19,6 +19,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/AnnouncedSignatures.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -739,7 +740,7 @@ TEST_F(RecognizedMusic, ALineAnnouncesTheNextKeyAndACrescendoReachesToTheEndOfIt
     const RecognizedScore result({{{"", {page}}}});
     const CStaff& staff = *result.Part().GetStaff(0);
     ASSERT_EQ(staff.GetMeasures().size(), 8U);
-    const CKeySignatureChunk* const announced = staff.GetMeasure(3)->GetCourtesyKeySignature();
+    const CKeySignatureChunk* const announced = FindAnnouncedKey(*staff.GetMeasure(3));
     ASSERT_NE(announced, nullptr);
     EXPECT_EQ(announced->GetKeyValue(), -1);
     ASSERT_EQ(staff.GetSpanners().size(), 1U);
@@ -948,7 +949,7 @@ TEST_F(RecognizedMusic, APieceNeitherTakesTheKeyOfTheOneBeforeNorIsAnnouncedTher
         flats.push_back(measure->GetKeySignature() != nullptr ? measure->GetKeySignature()->GetCount() : 0);
     EXPECT_THAT(flats, testing::ElementsAre(3, 3, 3, 3, 3, 3, 0, 0, 0, 0, 0, 0));
     EXPECT_TRUE(page.Part().GetSystem(6)->BeginsTimeSignature());
-    EXPECT_EQ(page.Part().GetSystem(5)->GetCourtesyTimeSignature(), nullptr);
+    EXPECT_EQ(FindAnnouncedMetre(*page.Part().GetSystem(5)), nullptr);
 }
 
 TEST_F(RecognizedMusic, RehearsalLettersHaveTheFramesOfThePrintAndStandClearOfTheStaff)

@@ -18,13 +18,15 @@ struct ArcEnd;
 struct NearestNote;
 
 /// A chord: notes on one stem, with one duration. It owns its notes and has them from the lowest to the highest.
+///
+/// Its duration, dots, voice and beam, and all else that it shares with rests and tablatures, stand in DurationChunk.h.
 class CStemChunk : public CDurationChunk
 {
 public:
     explicit CStemChunk(int32_t id, int32_t durationCode = duration::Quarter, int32_t dots = 0);
     ~CStemChunk() override;
 
-    // Notes. Those that look for one return null when there is none.
+    // Notes: StemChunk.cpp. Those that look for one return null when there is none.
 
     const ShortList<CNoteChunk>& GetNotes() const { return notes; }
     CNoteChunk& AddNote(std::unique_ptr<CNoteChunk> note);
@@ -39,7 +41,8 @@ public:
     int GetOctaveShift() const; ///< By the octave lines over and under it.
     bool HasAccidentals() const { return hasAccidentals; }
 
-    // Heads stand left of a stem that points up and right of one that points down, unless a second pushes them over.
+    // Where the heads stand: left of a stem that points up and right of one that points down, unless a second pushes
+    // them over.
     void SpreadHeads();
     static void SpreadHeads(const VoiceList<CStemChunk>& chords); ///< The stems of several voices are one line.
     bool HasLeftColumn() const { return hasLeftColumn; }
@@ -62,6 +65,8 @@ public:
     int32_t GetFlagTop() const; ///< The heights between which flags hang; 0 for values without flags.
     int32_t GetFlagBottom() const;
     int32_t GetMiddle() const { return (lowestNote + highestNote) / 2; } ///< A note position.
+
+    // Marks, and the tremolo to the next chord
 
     const StemArticulations& GetArticulations() const { return articulations; }
     void SetArticulations(const StemArticulations& marks);
@@ -112,6 +117,7 @@ public:
     void DragTo(const PaintItem& handle, int32_t x, int32_t height, CEditTransaction& transaction) override;
 
     // On the page: Drawing/ChordDrawing.cpp
+
     void AddHandleRects(HitItemList& items, HitItem& eventItem, int32_t x, int32_t unit) override;
     void AddDisplayItems(PaintItemList& handles, const HitItem& item) override;
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
@@ -123,7 +129,8 @@ public:
     };
     DotPlaces FindDotPlaces(int32_t staffSpace) const;
 
-    // The palettes: ChordCommands.cpp
+    // The buttons of the palettes that show or change it: ChordCommands.cpp
+
     uint32_t GetCommandId() const override;
     uint32_t GetCommandIdAt(const HitItem& item) const override;
     uint32_t GetBeamCommandId(const HitItem& item) const override;
@@ -132,7 +139,8 @@ public:
     uint32_t GetNoteHeadCommandId(const HitItem& item) const override;
     bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
 
-    // CDurationChunk
+    // What a chord answers for all kinds of durations, chunks and score objects: StemChunk.cpp
+
     uint8_t GetGraceKind() const override;
     int32_t GetParam(int param) const override;
     void SetParam(int param, int32_t value) override;
@@ -158,11 +166,9 @@ public:
     RecogRect GetRecogRect() const override;
     void ClearHighlight() override;
 
-    // CChunk
     bool IsNonEmpty() const override { return !notes.empty(); }
     CChunk* FindChild(int32_t id) const override;
 
-    // CScoreObject
     void Select() override;
     void Deselect() override;
     void SetMarked(bool on) override;

@@ -375,7 +375,7 @@ bool CVerticalEventChunk::SetLyric(int line, const LyricSyllable& syllable)
     (*lyrics)[line].line = line;
     TrimLyrics();
     if (GetMeasure() != nullptr)
-        GetMeasure()->LyricsChanged();
+        GetMeasure()->ForgetContents();
     return true;
 }
 
