@@ -6,7 +6,8 @@ class QAbstractButton;
 
 namespace vx {
 
-/// A push button, check box, radio button or group of radio buttons. Changes made here are not reported.
+/// Wraps a QPushButton, QCheckBox, QRadioButton or QToolButton, or a group of radio buttons, for code that knows only
+/// its id. With the form at hand call the widget itself. Changes made here are not reported.
 class CButton : public CWnd
 {
     VX_CREATABLE_CLASS(CButton, CWnd)

@@ -6,7 +6,8 @@ class QDoubleSpinBox;
 
 namespace vx {
 
-/// A real number with arrows. Changes made here are not reported.
+/// Wraps a QDoubleSpinBox for code that knows only its id. With the form at hand call the widget itself. Changes made
+/// here are not reported.
 class CDoubleSpinButtonCtrl : public CWnd
 {
     VX_CREATABLE_CLASS(CDoubleSpinButtonCtrl, CWnd)

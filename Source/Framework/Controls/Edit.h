@@ -6,7 +6,8 @@ class QLineEdit;
 
 namespace vx {
 
-/// A line of text that the user writes. Changes made here are not reported.
+/// Wraps a QLineEdit for code that knows only its id. With the form at hand call the widget itself. Changes made here
+/// are not reported.
 class CEdit : public CWnd
 {
     VX_CREATABLE_CLASS(CEdit, CWnd)

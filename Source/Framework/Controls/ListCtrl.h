@@ -7,7 +7,8 @@ class QTableWidgetItem;
 
 namespace vx {
 
-/// A table with columns that its form defines. Rows and columns count from 0, and -1 stands for none. Unlike other
+/// Wraps a QTableWidget that keeps a pointer with each row; a new table needs only the widget. Its form defines the
+/// columns. Rows and columns count from 0, and -1 stands for none. Unlike other
 /// controls it reports changes made here too.
 class CListCtrl : public CWnd
 {

@@ -6,7 +6,7 @@ class QProgressBar;
 
 namespace vx {
 
-/// A bar that fills as something advances.
+/// Wraps the QProgressBar of a CProgressDlg. A form of your own needs no more than the widget.
 class CProgressCtrl : public CWnd
 {
     VX_CREATABLE_CLASS(CProgressCtrl, CWnd)

@@ -9,7 +9,8 @@ class QSlider;
 
 namespace vx {
 
-/// A slider. Reports only what the user does; setting values is silent.
+/// Wraps a QSlider for code that knows only its id. With the form at hand call the widget itself. Reports only what the
+/// user does; setting values is silent.
 class CSliderCtrl : public QObject, public CWnd
 {
     Q_OBJECT

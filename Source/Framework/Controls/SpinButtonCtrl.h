@@ -6,7 +6,8 @@ class QSpinBox;
 
 namespace vx {
 
-/// A number with arrows. Changes made here are not reported.
+/// Wraps a QSpinBox for code that knows only its id. With the form at hand call the widget itself. Changes made here
+/// are not reported.
 ///
 /// Other code may know the number as the text of an edit field: then that is the linked control, the field that every
 /// VXQtSpinBox has for this, and both always say the same.

@@ -4,7 +4,7 @@
 
 namespace vx {
 
-/// Pages with tabs. What they show is a matter of their form, and of Qt's own widget.
+/// Gives a QTabWidget an id. All else is a matter of its form, and of the widget itself.
 class CTabCtrl : public CWnd
 {
     VX_CREATABLE_CLASS(CTabCtrl, CWnd)

@@ -4,7 +4,7 @@
 
 namespace vx {
 
-/// A tree of items, which are filled in and read through Qt's own widget.
+/// Gives a QTreeWidget an id. Its items are filled in and read through the widget itself.
 class CTreeCtrl : public CWnd
 {
     VX_CREATABLE_CLASS(CTreeCtrl, CWnd)

@@ -8,9 +8,9 @@ class QPixmap;
 
 namespace vx {
 
-// The system's clipboard, for a text or a picture. New code calls Platform/Clipboard.h, on which this stands. Only on
-// the GUI thread. A session must be open to change or take what it holds; it then stays open. All answer false when
-// there is nothing to do.
+// The system's clipboard, for a text or a picture, as outside code may call it. The program itself calls
+// Platform/Clipboard.h, on which this stands. Only on the GUI thread. A session must be open to change or take what it
+// holds; it then stays open. All answer false when there is nothing to do.
 
 enum class ClipboardFormat : uint32_t
 {

@@ -6,8 +6,8 @@
 
 namespace vx {
 
-/// Bytes that the clipboard, the scanner and the page images pass on to each other. Made by AllocMemoryBlock; who
-/// holds it last gives it to FreeMemoryBlock.
+/// Bytes with their size, for outside code: the program itself takes a std::vector. Made by AllocMemoryBlock; who holds
+/// it last gives it to FreeMemoryBlock.
 struct MemoryBlock
 {
     std::unique_ptr<uint8_t[]> data;
