@@ -301,7 +301,7 @@ void CMeasure::TimeEvents()
     }
     contentLength = clock.GetEnd();
     ForgetContents(); // Somebody may have asked too early.
-    FindContents(); // Layouts will ask, and now all events are in the processor's cache.
+    FindContents();   // Layouts will ask, and now all events are in the processor's cache.
     if (std::none_of(events.begin(), events.end(), std::mem_fn(&CVerticalEventChunk::IsGrace)))
         return;
     const bool hasMetre = GetTimeSignature() != nullptr && bar->FollowsMetre();
