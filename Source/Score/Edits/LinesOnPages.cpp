@@ -73,7 +73,7 @@ BreaksBehindFullPages::BreaksBehindFullPages(CPart& part) : part(part)
 {
     for (const auto& page : part.GetPages()) {
         if (const CSystem* next = FindBarBehindEmptyPage(*page))
-            others.insert(next->GetId());
+            others.insert({next->GetPrevSystem()->GetId(), next->GetId()});
     }
 }
 
@@ -82,7 +82,7 @@ void BreaksBehindFullPages::DropBehindEmptyPages(CEditTransaction& transaction) 
     part.Paginate(false);
     for (size_t page = 0; page < part.GetPages().size();) {
         CSystem* next = FindBarBehindEmptyPage(*part.GetPages()[page]);
-        if (next == nullptr || others.count(next->GetId()) != 0) {
+        if (next == nullptr || others.count(next->GetId()) != 0 || others.count(next->GetPrevSystem()->GetId()) != 0) {
             ++page;
             continue;
         }

@@ -45,7 +45,7 @@ public:
 
 private:
     CPart& part;
-    std::set<int32_t> others; ///< the ids of bars that begin a page behind one that ends on its upper half
+    std::set<int32_t> others; ///< the ids of bars on both sides of a break on the upper half of a page
 };
 
 /// For an edit that has given all lines other distances: each page takes as many of them as fit, and the gaps that had
