@@ -83,6 +83,48 @@ protected:
     }
 };
 
+class FullScannedPages : public LayoutFixture
+{
+protected:
+    static constexpr int32_t LineHeight = 12 * StaffSpace;
+
+    /// Three pages of three lines. The first staff of each begins at the margin, and no other line fits.
+    void SetUp() override
+    {
+        constexpr int LineCount = 9, LinesOfPage = 3;
+        constexpr int32_t Width = 26000, Room = 4 * StaffSpace;
+        BuildPart(1, 2 * LineCount, Width / 2);
+        PageFormat page = Paper(Width, 3 * LineHeight - Room);
+        page.topMargin = 14 * UnitsPerMillimetre;
+        page.height += page.topMargin - Margin;
+        for (int i = 0; i < LineCount / LinesOfPage; ++i)
+            Part().pageSetup.AddRecognizedPage(page);
+        Part().pageSetup.mode = DocumentPageSetup::FromRecognition;
+        for (int bar = 0; bar < 2 * LineCount; ++bar) {
+            AddNote(Measure(0, bar), MeasureWidth / 2, duration::Whole, 4);
+            Measure(0, bar).SetParam(CMeasure::SpaceAbove, bar / 2 % LinesOfPage == 0 ? 0 : Room);
+            Measure(0, bar).SetParam(CMeasure::SpaceBelow, Room);
+        }
+        ASSERT_EQ(Paginate(), "2 2 2 | 2 2 2 | 2 2 2");
+    }
+};
+
+TEST_F(FullScannedPages, TakeTheLinesThatComeToThemFromTheNextOnes)
+{
+    for (int bar = 2; bar < 4; ++bar)
+        Measure(0, bar).SelectMeasure();
+    Part().DeleteSelection(edit);
+    EXPECT_EQ(Paginate(), "2 2 2 | 2 2 2 | 2 2");
+    for (const SystemLine* line : Part().CollectLines()) {
+        const SystemLine* before = line->PreviousLine();
+        if (line->IsFirstOnPage())
+            EXPECT_EQ(line->FirstStaff()->GetSpaceAbove(), 0);
+        else
+            EXPECT_EQ(line->GetStaffLineY(*line->FirstStaff()) - before->GetStaffLineY(*before->FirstStaff()),
+                      LineHeight);
+    }
+}
+
 TEST_F(ScannedLinesTest, ABarThatTakesOverARepeatSignGetsRoomForItsDots)
 {
     constexpr int32_t HeadAndDots = 3 * StaffSpace;

@@ -1,10 +1,12 @@
 #include "Score/Edits/FormerLines.h"
 
 #include "Score/Edits/PageTexts.h"
+#include "Score/Layout/BarContents.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -378,9 +380,42 @@ void FormerLines::KeepDistances(CEditTransaction& transaction) const
 
 void FormerLines::LeaveEndsOfPages(CEditTransaction& transaction) const
 {
-    // Each line that moves on may make room for another one.
-    for (size_t i = 0; i < lines.size() && part.pageSetup.FollowsScan() && LeaveEndsOnce(transaction); ++i)
+    if (!part.pageSetup.FollowsScan())
+        return;
+    const auto leaveEnds = [&] { // Each line that moves on may make room for another one.
+        for (size_t i = 0; i < lines.size() && LeaveEndsOnce(transaction); ++i)
+            part.Paginate(false);
+    };
+    leaveEnds();
+    for (size_t page = 1; page < part.GetPages().size(); ++page) {
+        if (!ComeToTopOfPage(transaction, *part.GetPages()[page]))
+            continue;
         part.Paginate(false);
+        leaveEnds();
+    }
+}
+
+/// The first staff of a scanned page begins at its margin, where the notes and signs above it have room. Returns
+/// whether a line that has come there now does so, too.
+bool FormerLines::ComeToTopOfPage(CEditTransaction& transaction, const ScorePage& page) const
+{
+    const SystemLine& line = *page.GetLines().front();
+    const Line* former = FindLineOf(line.FirstBar());
+    if (former == nullptr || former->opensPage)
+        return false;
+    StaffLine& staffLine = *line.FirstStaff();
+    const int32_t topLine = ExtentOfLines(staffLine.FirstMeasure()).top;
+    int32_t highest = topLine;
+    for (const CMeasure* measure : staffLine.GetMeasures()) {
+        ForEachAtStaff(*measure, KindsInside(tags::Rehearsal),
+                       [&](const AtStaff& sign) { highest = std::max(highest, sign.extent.top); });
+    }
+    const int32_t reach = (highest - topLine) * staffLine.GetStaffSpace() / Steps(2);
+    const int32_t room = std::max(reach + Unprinted - page.GetFormat().topMargin, 0);
+    if (room >= staffLine.GetSpaceAbove())
+        return false;
+    staffLine.SetSpaceAboveWithUndo(transaction, room);
+    return true;
 }
 
 /// The staff at the top or at the bottom of a scanned page has all the room up to the margin. Returns whether one that

@@ -12,6 +12,7 @@ namespace vx {
 
 class CEditTransaction;
 class CPart;
+class ScorePage;
 
 /// The lines of a paginated part, remembered before an edit that brings bars, takes some, or gives their notes less
 /// room.
@@ -67,7 +68,8 @@ public:
     std::vector<CSystem*> KeepProportions(CEditTransaction& transaction) const;
     /// Lines that begin with other bars now keep the distances of their staves, too. It paginates.
     void KeepDistances(CEditTransaction& transaction) const;
-    /// On a scan the lines that have come to other places of a page leave the room at its ends. It paginates.
+    /// On a scan the lines that have come to other places of a page leave the room at its ends, or get it. It
+    /// paginates.
     void LeaveEndsOfPages(CEditTransaction& transaction) const;
 
     struct Bar
@@ -104,6 +106,7 @@ private:
                                bool needsRoom);
     const Line* FindLineOf(const CSystem& bar) const;
     bool LeaveEndsOnce(CEditTransaction& transaction) const;
+    bool ComeToTopOfPage(CEditTransaction& transaction, const ScorePage& page) const;
 
     CPart& part;
     std::vector<Line> lines;

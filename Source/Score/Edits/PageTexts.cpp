@@ -30,7 +30,6 @@ namespace {
 
 // In layout units
 constexpr int32_t OuterEdge = 25 * UnitsPerMillimetre; ///< Of a sheet, where running heads and feet stand.
-constexpr int32_t Unprinted = 5 * UnitsPerMillimetre;  ///< What a printer may leave white there.
 constexpr int32_t Noticeable = UnitsPerMillimetre / 4;
 
 // In staff spaces. Nearer texts belong to the music.

@@ -3,6 +3,7 @@
 #include "Framework/Core/Geometry.h"
 #include "Score/Chunks/Signs/TextData.h"
 #include "Score/Layout/PageFormat.h"
+#include "Score/ScoreUnits.h"
 
 #include <cstdint>
 #include <functional>
@@ -20,6 +21,8 @@ class CSystem;
 class CTextChunk;
 class ScorePage;
 class StaffLine;
+
+constexpr int32_t Unprinted = 5 * UnitsPerMillimetre; ///< What a printer may leave white at the edges of a sheet.
 
 /// Where a text stands between the margins of its page.
 struct PlaceInWidth

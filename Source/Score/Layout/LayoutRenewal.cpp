@@ -760,7 +760,8 @@ void LayoutRenewal::KeepLinesOnPages(const FreshSigns& fresh, const std::vector<
     }
 }
 
-/// Signs that the user has put far up lift the brackets over them.
+/// Signs that the user has put far up lift the brackets over them. Those at the top of a scanned page stand in its
+/// margin.
 void LayoutRenewal::MakeRoomForEndings() const
 {
     ForEachFootOfEndings(part, [&](const StaffLine& line, int32_t foot) {
@@ -768,7 +769,9 @@ void LayoutRenewal::MakeRoomForEndings() const
         if (former != before->feetOfEndings.end() && foot <= former->second)
             return;
         const int32_t reach = foot + HeightOfEnding + GapBetweenSigns - ExtentOfLines(line.FirstMeasure()).top;
-        const int32_t needed = reach * line.GetStaffSpace() / Steps(2);
+        const bool mayUseMargin = part.pageSetup.FollowsScan() && line.GetSystemLine().IsFirstOnPage();
+        const int32_t margin = mayUseMargin ? line.GetSystemLine().GetPage().GetFormat().topMargin : 0;
+        const int32_t needed = reach * line.GetStaffSpace() / Steps(2) - std::max(margin - Unprinted, 0);
         for (CMeasure* measure : line.GetMeasures())
             measure->SetParam(CMeasure::SpaceAbove, std::max(measure->GetParam(CMeasure::SpaceAbove), needed));
     });
