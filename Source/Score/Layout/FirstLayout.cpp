@@ -45,10 +45,18 @@ namespace {
 // In staff spaces
 constexpr int RoomOfStaff = 11; // with the spaces around it
 
-constexpr int PercentOfEnsemble = 85; // of the usual staff, for the staves of a score with four or more
+// The numbers below were tried a fifth lower and a quarter higher, as those of LineFiller.cpp.
+
+// Of the usual staff, for the staves of a score with four or more, and with three. With less, pages are saved, but the
+// staves are smaller than 5 mm, and equal notes stand less evenly.
+constexpr int PercentOfEnsemble = 85;
 constexpr int PercentOfTrio = 93;
 
 constexpr int32_t ReadableHeight = 15; // of words that are sung, in 96ths of an inch: 11 points
+
+/// How much smaller staves may get for one more line on a page. With less, they would look small beside other music;
+/// with more, songs take 3 % more pages.
+constexpr double SmallestForAnotherLine = 0.86;
 
 /// How large staves and words are on narrow paper, which is held nearer to the eye.
 double FindSizeForPaper(const PageFormat& page)
@@ -229,13 +237,12 @@ bool DropUnfitPageBreaks(CEditTransaction& transaction, const CPart& part)
         return fitsAnother && EndsWithinMovement(*page);
     };
     const auto isOverhang = [](const auto& page) { // a line alone that may fit on the page before
-        constexpr double Smallest = 0.86;          // of its staves, as for any further line
         const ScorePage* former = page->PreviousPage();
         if (page->GetLines().size() != 1 || former == nullptr || former->GetLines().size() == 1 ||
             !EndsWithinMovement(*former))
             return false;
         const int32_t used = former->GetUsedHeight() + page->GetLines().front()->GetHeight();
-        return Smallest * used < former->GetContentHeight() - former->GetHeaderHeight();
+        return SmallestForAnotherLine * used < former->GetContentHeight() - former->GetHeaderHeight();
     };
     const bool isUnfit = overflows || std::any_of(pages.begin(), pages.end(), hasRoom) ||
                          std::any_of(pages.begin(), pages.end(), isOverhang);
@@ -247,11 +254,10 @@ bool DropUnfitPageBreaks(CEditTransaction& transaction, const CPart& part)
 /// Where a page holds few lines and nearly another one, its staves would stand far apart. Returns how much smaller they
 /// have to be for that line: on most pages of long music, or on any page of short music, for which it pays to try. With
 /// the factor by which they are smaller already they do not get too small.
-std::vector<double> FindFactorsForAnotherLine(const CPart& part, bool isSung, double formerFactor = 1)
+std::vector<double> FindFactorsForAnotherLine(const CPart& part, double formerFactor = 1)
 {
     constexpr size_t FewPages = 6;
-    constexpr double Smallest[] = {1, 0.86, 0.86, 0.87}; // by the number of lines
-    constexpr double SmallestOfSong = 0.85;              // with three lines: singers read from afar
+    constexpr size_t MostLines = 3; // With more on the page, another one changes little.
     std::vector<double> factors;
     for (const auto& page : part.GetPages()) {
         const ScorePage* next = page->NextPage();
@@ -260,7 +266,7 @@ std::vector<double> FindFactorsForAnotherLine(const CPart& part, bool isSung, do
         const size_t lineCount = page->GetLines().size();
         const double room = page->GetContentHeight() - page->GetHeaderHeight();
         const double factor = room / (page->GetUsedHeight() + next->GetLines().front()->GetHeight());
-        const double least = lineCount > 3 ? 1 : isSung && lineCount == 3 ? SmallestOfSong : Smallest[lineCount];
+        const double least = lineCount > MostLines ? 1 : SmallestForAnotherLine;
         factors.push_back(formerFactor * factor < least ? 1 : std::min(factor, 1.0));
     }
     std::sort(factors.begin(), factors.end());
@@ -594,7 +600,7 @@ private:
             ResizeStaves(factor);
             isCrowded ? PlaceSymbols() : LayOut({});
         };
-        const std::vector<double> factors = FindFactorsForAnotherLine(part, wanted.areSung);
+        const std::vector<double> factors = FindFactorsForAnotherLine(part);
         if (factors.empty())
             return;
         const std::vector<int32_t> widths = GetWidths();
@@ -608,7 +614,7 @@ private:
         // Words keep their height as well, so that a little may still be missing.
         constexpr int MostSteps = 3;
         for (int step = 0; step < MostSteps && !hasFewerPages(); ++step) {
-            const std::vector<double> rest = FindFactorsForAnotherLine(part, wanted.areSung, factor);
+            const std::vector<double> rest = FindFactorsForAnotherLine(part, factor);
             if (rest.empty())
                 break;
             factor *= rest.front();
