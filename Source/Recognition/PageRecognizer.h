@@ -12,6 +12,8 @@
 namespace vx {
 
 class CProgressInterface;
+struct PageInWork;
+struct RecognitionPass;
 struct StaffMetrics;
 struct ToolkitImage;
 
@@ -56,8 +58,9 @@ public:
 
     RecognitionOptions& Options() { return symbols.options; }
 
-    /// For tools and tests: called with the name of each pass when it has run, while the page is still there.
-    std::function<void(const char* pass)> onPassDone;
+    // For tools and tests
+    std::function<void(const RecognitionPass& pass, PageInWork& page)> onPassBegins;
+    std::function<void(const char* pass)> onPassDone;                         ///< while the page is still there
     std::function<void(trevakin::NetId id, const XYWHRect& rect)> onQuestion; ///< and with each one to a network
 
     // The page that is being recognised

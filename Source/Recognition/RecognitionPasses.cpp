@@ -1,5 +1,7 @@
 // The passes that find the symbols of a page whose staves and bars are known, in their order.
 
+#include "Recognition/RecognitionPasses.h"
+
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/PageRecognizer.h"
@@ -38,6 +40,147 @@
 
 namespace vx {
 
+namespace {
+
+constexpr std::uint32_t FoundBefore = Found::Barlines | Found::NoSymbols; // with the staves
+
+template <size_t Count>
+constexpr bool HaveWhatTheyNeed(const RecognitionPass (&passes)[Count])
+{
+    std::uint32_t found = FoundBefore;
+    for (const RecognitionPass& pass : passes) {
+        if (pass.needs != Found::Everything && pass.needs & ~found)
+            return false;
+        found |= pass.leaves;
+    }
+    return true;
+}
+
+/// Each with its name, what it needs and what it leaves. RecognitionPassesTest holds that against pages.
+const auto& Passes()
+{
+    using namespace Found;
+    constexpr std::uint32_t Signatures = Clefs | Times | Keys;
+    static constexpr RecognitionPass passes[] = {
+        {"text", 0, Text, [](PageInWork& page) { ReadText(page.symbols); }},
+        {"wavy lines", 0, Arpeggios | Barlines, [](PageInWork& page) { FindArpeggios(page.symbols); }},
+        {"notes in text", Text, Text | NoSymbols | Directions, [](PageInWork& page) { HideNotesInText(page.symbols); }},
+        {"clefs", Arpeggios, Clefs | Barlines, [](PageInWork& page) { FindClefs(page.symbols, page.barlines); }},
+        {"times", Clefs, Times, [](PageInWork& page) { page.symbols.timeSignatures.CollectSignatures(); }},
+        {"signatures", Clefs | Times, Clefs | Times | Keys | Barlines,
+         [](PageInWork& page) { ScanSignatures(page.symbols, page.barlines); }},
+        // A "B" has holes like those of whole notes, and most of these letters could be chords.
+        {"rehearsal letters", Text | Signatures, Directions | NoSymbols,
+         [](PageInWork& page) { FindRehearsalLetters(page.symbols, page.barlines); }},
+        {"chord diagrams", 0, Diagrams, [](PageInWork& page) { FindChordDiagrams(page.symbols); }},
+        // Three searches of their own. The one for letters takes all processors that the others leave.
+        {"dynamics and jump signs", Text | NoSymbols | Barlines | Diagrams, Dynamics | Trills | Directions,
+         [](PageInWork& page) {
+             std::vector<SpottedDynamic> spotted;
+             const std::function<void()> searches[] = {[&] { ClassifyPageObjects(page.symbols); },
+                                                       [&] { spotted = SpotDynamics(page.symbols); },
+                                                       [&] { FindJumpSigns(page.symbols, page.barlines); }};
+             ShareWork(int(std::size(searches)), [&](int search) { searches[search](); });
+             TakeDynamics(page.symbols, spotted);
+         }},
+        {"stems", Text | NoSymbols | Clefs | Arpeggios | Diagrams | Dynamics, Stems,
+         [](PageInWork& page) { FindStems(page.symbols, page.barlines); }},
+        // These also take back the stems that were strokes of a sign.
+        {"long rests", Stems, Stems | Rests | NoSymbols | Unread,
+         [](PageInWork& page) { FindMultiMeasureRests(page.symbols, page.barlines); }},
+        {"shared stems", Stems, Stems, [](PageInWork& page) { ShareStemsWithNeighbours(page.symbols); }},
+        {"keys", Signatures | Stems, Keys | Barlines,
+         [](PageInWork& page) { page.symbols.keySignatures.RecogniseKeySignatures(page.barlines); }},
+        {"misplaced times", Times | Keys, Times,
+         [](PageInWork& page) { page.symbols.timeSignatures.DropMisplaced(page.barlines); }},
+        {"strokes of signs", Signatures | Stems, Stems,
+         [](PageInWork& page) { DropStrokesOfSignatures(page.symbols); }},
+        {"beam traces", Stems, Stems,
+         [](PageInWork& page) { TraceAllEndStrokes(page.symbols), FindShortStems(page.symbols); }},
+        {"beams", Stems, Stems | Beams,
+         [](PageInWork& page) { page.symbols.beams.Complete(), page.symbols.beams.AlignStemSides(); }},
+        {"heads", Text | NoSymbols | Barlines | Keys | Arpeggios | Dynamics | Stems | Beams, Stems | Beams,
+         [](PageInWork& page) { CensusStemWidths(page.symbols), LocaliseAllNotes(page.symbols); }},
+        // The heads of grace notes must not stand in the way of their main notes.
+        {"grace notes", Text | Barlines | Signatures | Stems | Beams, Stems | Beams | GraceNotes,
+         [](PageInWork& page) { FindGraceNotes(page.symbols); }},
+        {"upright rests", Stems, Stems | Rests, [](PageInWork& page) { FindUprightRests(page.symbols); }},
+        {"notes", Text | Barlines | Dynamics | Stems | Beams, Stems | Beams,
+         [](PageInWork& page) { ResolveSharedStems(page.symbols); }},
+        {"signatures on notes", Times | Keys | Directions | Stems, Times | Keys | Directions,
+         [](PageInWork& page) {
+             page.symbols.keySignatures.DropKeySignaturesOnNotes();
+             page.symbols.timeSignatures.DropAccidentals();
+             DropJumpSignsOnNotes(page.symbols);
+         }},
+        // The stems of small notes under several beams may be as long as a barline.
+        {"barlines", Barlines | GraceNotes, Barlines,
+         [](PageInWork& page) {
+             page.symbols.barlines.Complete();
+             page.symbols.barlines.RemoveBarlinesOn(page.symbols.graceNotes.Rects());
+         }},
+        {"breath marks", Text | Barlines | Clefs | Keys | Stems | GraceNotes, Stems | Directions,
+         [](PageInWork& page) { FindBreathMarks(page.symbols); }},
+        {"frets", Clefs | Times, Clefs | Frets, [](PageInWork& page) { page.symbols.tabNumbers.Run(page.barlines); }},
+        {"octave lines", 0, OctaveLines, [](PageInWork& page) { page.symbols.octaveLines.Run(); }},
+        {"erasing",
+         NoSymbols | Barlines | Signatures | Arpeggios | Directions | Diagrams | Dynamics | Trills | Stems | Beams |
+             GraceNotes | Rests,
+         Stems | ErasedPage,
+         [](PageInWork& page) {
+             page.leftoversAhead = WorkAhead([&symbols = page.symbols, remainder = EraseLocatedSymbols(page.symbols)] {
+                 return std::make_unique<LeftoverGlyphPass>(symbols, remainder);
+             });
+         }},
+        {"rests", Text | Barlines | Signatures | Diagrams | Dynamics | Stems | Beams | ErasedPage,
+         Barlines | Keys | Arpeggios | Trills | Stems | Beams | Rests | Digits,
+         [](PageInWork& page) { page.unexplained = ResolveSymbolConflicts(page.symbols); }},
+        {"repeated rests", Barlines | Clefs | Stems | Rests, Stems | Beams | Rests,
+         [](PageInWork& page) {
+             FindRepeatedRests(page.symbols, page.unexplained), FindCueRests(page.symbols, page.unexplained);
+         }},
+        {"silent measures", Stems | Rests, Rests,
+         [](PageInWork& page) { FindRestsOfSilentMeasures(page.symbols, page.barlines); }},
+        {"worn keys", Clefs | Keys, Keys, [](PageInWork& page) { page.symbols.keySignatures.CompleteWornKeys(); }},
+        {"freed signs", Everything, Dynamics | Trills | Stems | Digits,
+         [](PageInWork& page) { page.leftovers = page.leftoversAhead.get(), page.leftovers->FindFreedSigns(); }},
+        {"arpeggios", Stems, Arpeggios | Barlines,
+         [](PageInWork& page) {
+             FindShortArpeggios(page.symbols);
+             page.symbols.barlines.RemoveBarlinesOn(page.symbols.arpeggios.Rects());
+         }},
+        {"long symbols", Everything, Stems | Digits | Lines,
+         [](PageInWork& page) { page.symbols.longSymbols.FindOnPage(); }},
+        {"trills", Text | Trills, Trills, [](PageInWork& page) { FindTrillsThatGoOn(page.symbols); }},
+        {"fingerings", Text | Diagrams | Frets | Digits | Lines, Fingerings,
+         [](PageInWork& page) { AddFingerings(page.symbols), DropFingeringsOnTabNumbers(page.symbols); }},
+        {"fingers or tuplets", Stems | Beams | Lines | Fingerings, Lines | Fingerings,
+         [](PageInWork& page) { DropFingeringsOnArcs(page.symbols); }},
+        // These take back what the text explains.
+        {"marks in text", Text | NoSymbols | Dynamics | Frets | Stems | Lines | Fingerings, Stems,
+         [](PageInWork& page) {
+             DropAccentsOnBows(page.symbols), DropMarksInText(page.symbols), DropSpecksAmongDots(page.symbols);
+             FindDotsUnderFingerings(page.symbols);
+         }},
+        {"dynamics in words", Text | Dynamics | Trills | OctaveLines | Lines, Dynamics | Trills | ErasedPage,
+         [](PageInWork& page) { DropDynamicsInWords(page.symbols); }},
+        // Who sings has his dynamics elsewhere, and only what stays is a verse.
+        {"words of signs", Text | Dynamics | Trills | Stems | Lines | ErasedPage,
+         Text | NoSymbols | Dynamics | Lines | ErasedPage,
+         [](PageInWork& page) {
+             DropWordsOfSigns(page.symbols), GiveDynamicsToStaves(page.symbols);
+             page.symbols.longSymbols.GiveHairpinsToTheirRows();
+         }},
+        {"leftovers", Everything, Stems | Dynamics | Rests | Unread,
+         [](PageInWork& page) { page.leftovers->Run(page.unexplained); }},
+        {"doubtful chords", Text | Stems, Stems | Unread, [](PageInWork& page) { CheckChords(page.symbols); }},
+    };
+    static_assert(HaveWhatTheyNeed(passes), "a pass comes before the one that leaves what it needs");
+    return passes;
+}
+
+} // namespace
+
 void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<trevakin::Image> picture,
                                   CProgressInterface& progress)
 {
@@ -58,102 +201,13 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
     symbols.textEngine = textEngine.get();
     symbols.SetUpStaffGeometry();
 
-    std::future<std::unique_ptr<LeftoverGlyphPass>> leftoversInWork;
-    std::unique_ptr<LeftoverGlyphPass> leftovers;
-    std::vector<XYWHRect> unexplained;
-
-    struct Pass
-    {
-        const char* name;
-        std::function<void()> run;
-    };
-    const Pass passes[] = {
-        // All others ask it what is text.
-        {"text", [&] { ReadText(symbols); }},
-        {"wavy lines", [&] { FindArpeggios(symbols); }},
-        {"notes in text", [&] { HideNotesInText(symbols); }},
-        // Clefs need the wavy lines; signatures stand behind clefs.
-        {"clefs", [&] { FindClefs(symbols, barlines.onStaves); }},
-        {"times", [&] { symbols.timeSignatures.CollectSignatures(); }},
-        {"signatures", [&] { ScanSignatures(symbols, barlines.onStaves); }},
-        // A "B" has holes like those of whole notes, and most of these letters could be chords.
-        {"rehearsal letters", [&] { FindRehearsalLetters(symbols, barlines.onStaves); }},
-        {"chord diagrams", [&] { FindChordDiagrams(symbols); }},
-        // Three searches of their own. The one for letters takes all processors that the others leave.
-        {"dynamics and jump signs",
-         [&] {
-             std::vector<SpottedDynamic> spotted;
-             const std::function<void()> searches[] = {[&] { ClassifyPageObjects(symbols); },
-                                                       [&] { spotted = SpotDynamics(symbols); },
-                                                       [&] { FindJumpSigns(symbols, barlines.onStaves); }};
-             ShareWork(int(std::size(searches)), [&](int search) { searches[search](); });
-             TakeDynamics(symbols, spotted);
-         }},
-        // Stems keep away from the signatures and the dynamics.
-        {"stems", [&] { FindStems(symbols, barlines.onStaves); }},
-        // These need the stems, and take back those that were strokes of a sign.
-        {"long rests", [&] { FindMultiMeasureRests(symbols, barlines.onStaves); }},
-        {"shared stems", [&] { ShareStemsWithNeighbours(symbols); }},
-        {"keys", [&] { symbols.keySignatures.RecogniseKeySignatures(barlines.onStaves); }},
-        {"misplaced times", [&] { symbols.timeSignatures.DropMisplaced(barlines.onStaves); }},
-        {"strokes of signs", [&] { DropStrokesOfSignatures(symbols); }},
-        // These need the last of the stems; heads also need the beams.
-        {"beam traces", [&] { TraceAllEndStrokes(symbols), FindShortStems(symbols); }},
-        {"beams", [&] { symbols.beams.Complete(), symbols.beams.AlignStemSides(); }},
-        {"heads", [&] { CensusStemWidths(symbols), LocaliseAllNotes(symbols); }},
-        // These need the heads. Those of grace notes must not stand in the way of their main notes.
-        {"grace notes", [&] { FindGraceNotes(symbols); }},
-        {"upright rests", [&] { FindUprightRests(symbols); }},
-        {"notes", [&] { ResolveSharedStems(symbols); }},
-        {"signatures on notes",
-         [&] {
-             symbols.keySignatures.DropKeySignaturesOnNotes(), symbols.timeSignatures.DropAccidentals(),
-                 DropJumpSignsOnNotes(symbols);
-         }},
-        // The stems of small notes under several beams may be as long as a barline.
-        {"barlines",
-         [&] { symbols.barlines.Complete(), symbols.barlines.RemoveBarlinesOn(symbols.graceNotes.Rects()); }},
-        {"breath marks", [&] { FindBreathMarks(symbols); }},
-        {"frets", [&] { symbols.tabNumbers.Run(barlines.onStaves); }},
-        {"octave lines", [&] { symbols.octaveLines.Run(); }},
-        // This needs all that has been located. What follows reads the erased page.
-        {"erasing",
-         [&] {
-             leftoversInWork = WorkAhead([this, remainder = EraseLocatedSymbols(symbols)] {
-                 return std::make_unique<LeftoverGlyphPass>(symbols, remainder);
-             });
-         }},
-        {"rests", [&] { unexplained = ResolveSymbolConflicts(symbols); }},
-        {"repeated rests", [&] { FindRepeatedRests(symbols, unexplained), FindCueRests(symbols, unexplained); }},
-        {"silent measures", [&] { FindRestsOfSilentMeasures(symbols, barlines.onStaves); }},
-        {"worn keys", [&] { symbols.keySignatures.CompleteWornKeys(); }},
-        {"freed signs", [&] { leftovers = leftoversInWork.get(), leftovers->FindFreedSigns(); }},
-        // These need the notes and the rests, and digits the brackets of the tuplets.
-        {"arpeggios",
-         [&] { FindShortArpeggios(symbols), symbols.barlines.RemoveBarlinesOn(symbols.arpeggios.Rects()); }},
-        {"long symbols", [&] { symbols.longSymbols.FindOnPage(); }},
-        {"trills", [&] { FindTrillsThatGoOn(symbols); }},
-        {"fingerings", [&] { AddFingerings(symbols), DropFingeringsOnTabNumbers(symbols); }},
-        {"fingers or tuplets", [&] { DropFingeringsOnArcs(symbols); }},
-        // These take back what the text explains.
-        {"marks in text",
-         [&] {
-             DropAccentsOnBows(symbols), DropMarksInText(symbols), DropSpecksAmongDots(symbols),
-                 FindDotsUnderFingerings(symbols);
-         }},
-        {"dynamics in words", [&] { DropDynamicsInWords(symbols); }},
-        // Who sings has his dynamics elsewhere, and only what stays is a verse.
-        {"words of signs",
-         [&] {
-             DropWordsOfSigns(symbols), GiveDynamicsToStaves(symbols), symbols.longSymbols.GiveHairpinsToTheirRows();
-         }},
-        {"leftovers", [&] { leftovers->Run(unexplained); }},
-        {"doubtful chords", [&] { CheckChords(symbols); }},
-    };
-
-    const auto run = [&](const Pass& pass) {
+    const auto& passes = Passes();
+    PageInWork page{symbols, barlines.onStaves, {}, {}, {}};
+    const auto run = [&](const RecognitionPass& pass) {
         symbols.StopIfCancelled();
-        pass.run();
+        if (onPassBegins)
+            onPassBegins(pass, page);
+        pass.run(page);
         PassDone(pass.name);
         progress.AdvanceProgress(1);
     };

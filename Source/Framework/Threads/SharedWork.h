@@ -48,12 +48,15 @@ auto FindFirst(int from, int end, const Find& find)
     return found;
 }
 
-/// Lets another thread begin with what is needed only later. The future waits for it when it goes.
+/// Lets another thread begin with what is needed only later. The future waits for it when it goes. Where work isn't
+/// shared it is done when the future is asked.
 template <class Work>
 auto WorkAhead(Work work)
 {
-    return std::async(std::launch::async, [work = std::move(work)] {
-        PrepareHeapOfThread();
+    const bool isShared = IsWorkShared();
+    return std::async(isShared ? std::launch::async : std::launch::deferred, [isShared, work = std::move(work)] {
+        if (isShared)
+            PrepareHeapOfThread();
         return work();
     });
 }
