@@ -49,9 +49,6 @@ struct StaveParams
     bool HasHeavyLines() const { return LineWeight() > 230; }
     bool HasLightLines() const { return LineWeight() < 110; }
 
-    // A is for filled heads, B for hollow ones.
-    void AddNoteWidthA(int width) { filledHeadWidth.Add(width); }
-    void AddNoteWidthB(int width) { hollowHeadWidth.Add(width); }
     void ResetBeamThickness(int thickness) { beamThickness = RunningMean(thickness); }
     void AddBeamThickness(int thickness, int lines); ///< the fewer lines a beam has, the more it counts
     int MinBeamRun() const;                          ///< the least black in a column of a beam

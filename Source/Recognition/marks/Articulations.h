@@ -1,44 +1,10 @@
 #pragma once
 
-#include "Recognition/localisation/StaveParams.h"
+#include "Recognition/notes/LocStem.h"
 
-#include <array>
-#include <cstdint>
 #include <functional>
 
 namespace vx {
-
-/// The bits of CLocStem::marks.
-namespace NoteMark {
-enum : std::uint32_t
-{
-    UpBow = 0x1,
-    DownBow = 0x2,
-    FermataAbove = 0x4,
-    FermataBelow = 0x8,
-    AccentAbove = 0x10,
-    AccentBelow = 0x20,
-    StrongAccentAbove = 0x40,
-    StrongAccentBelow = 0x80,
-    TenutoAbove = 0x100,
-    TenutoBelow = 0x200,
-    StaccatoAbove = 0x400,
-    StaccatoBelow = 0x800,
-    InvertedMordentAbove = 0x1000,
-    InvertedMordentBelow = 0x2000,
-    MordentAbove = 0x4000,
-    MordentBelow = 0x8000,
-    Turn = 0x10000, ///< above
-
-    AllBelow = FermataBelow | AccentBelow | StrongAccentBelow | TenutoBelow | StaccatoBelow | InvertedMordentBelow |
-               MordentBelow
-};
-}
-
-/// The rectangles of a note's marks, by the number of their bit.
-using MarkRects = std::array<CRect, 17>;
-/// The number of the bit of one mark.
-constexpr int MarkIndex(std::uint32_t mark) { return mark > 1 ? 1 + MarkIndex(mark >> 1) : 0; }
 
 // Each searches above and below a note, which is the box of its stem and heads. It returns the NoteMark bits of what it
 // has found, and sets the rectangles of those.

@@ -18,13 +18,15 @@ constexpr int ShortestBeamedNote = duration::Quarter + 5;
 constexpr int EmptyDiamond = 4; // as in the score's head kinds
 constexpr int8_t Above = -1, Below = 1, DownBowAbove = -1, UpBowAbove = -2;
 
+/// What a mark of the recogniser is in the score
 struct MarkRule
 {
     int8_t StemArticulations::*field;
     std::uint32_t above;
     std::uint32_t below;
 };
-/// What has a stroke through it is a mordent to the recogniser, as in MusicXML, and an inverted mordent to the score.
+/// What has a stroke through it is a mordent to the recogniser, as in MusicXML, and an inverted mordent to the score,
+/// which also has no other mark for a wedge than the dot.
 constexpr MarkRule MarkRules[] = {
     {&StemArticulations::staccato, NoteMark::StaccatoAbove, NoteMark::StaccatoBelow},
     {&StemArticulations::accent, NoteMark::AccentAbove, NoteMark::AccentBelow},
@@ -35,6 +37,17 @@ constexpr MarkRule MarkRules[] = {
     {&StemArticulations::invertedMordent, NoteMark::MordentAbove, NoteMark::MordentBelow},
 };
 
+constexpr std::uint32_t Bows = NoteMark::DownBow | NoteMark::UpBow,
+                        Fermatas = NoteMark::FermataAbove | NoteMark::FermataBelow;
+constexpr std::uint32_t WrittenMarks()
+{
+    std::uint32_t marks = Bows | Fermatas;
+    for (const MarkRule& rule : MarkRules)
+        marks |= rule.above | rule.below;
+    return marks;
+}
+static_assert(WrittenMarks() == NoteMark::AfterLast - 1, "a mark is found and never written");
+
 void WriteMarks(const CLocStem& stem, CStemChunk& chunk)
 {
     const std::uint32_t marks = stem.marks;
@@ -44,7 +57,7 @@ void WriteMarks(const CLocStem& stem, CStemChunk& chunk)
     articulations.bowing = marks & NoteMark::DownBow ? DownBowAbove : marks & NoteMark::UpBow ? UpBowAbove : 0;
     articulations.tremoloStrokes = uint8_t(stem.tremoloStrokes);
     chunk.SetArticulations(articulations);
-    if (marks & (NoteMark::FermataAbove | NoteMark::FermataBelow))
+    if (marks & Fermatas)
         chunk.SetParam(CDurationChunk::Fermata, marks & NoteMark::FermataBelow ? Below : Above);
 }
 
@@ -110,9 +123,8 @@ bool IsOfTwoVoices(const CLocStem& chord, const StaffLocData& staff)
 /// fermata.
 std::vector<CLocStem> DivideIntoVoices(const CLocStem& chord, const StaffLocData& staff)
 {
-    constexpr std::uint32_t BothFermatas = NoteMark::FermataAbove | NoteMark::FermataBelow;
     if (!chord.stemless || chord.notes.Count() != 2 ||
-        ((chord.marks & BothFermatas) != BothFermatas && !IsOfTwoVoices(chord, staff)))
+        ((chord.marks & Fermatas) != Fermatas && !IsOfTwoVoices(chord, staff)))
         return {chord};
     std::vector<CLocStem> voices(2, chord);
     const auto order = chord.OrderedNotes();

@@ -131,7 +131,7 @@ void LearnHeadWidths(const CLocStem& stem, StaveParams& staff)
 {
     if (stem.stemRect.Height() >= (3 * staff.height + 2) / 4)
         for (const CLocNote& note : stem.notes)
-            note.filled ? staff.AddNoteWidthA(note.headRect.Width()) : staff.AddNoteWidthB(note.headRect.Width());
+            (note.filled ? staff.filledHeadWidth : staff.hollowHeadWidth).Add(note.headRect.Width());
 }
 
 StemFlags FlagsOf(const CLocStem& stem, const StaffLocData& staff)

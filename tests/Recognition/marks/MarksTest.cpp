@@ -9,6 +9,7 @@
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/Fingerings.h"
 #include "Recognition/marks/RehearsalMarks.h"
+#include "Recognition/marks/TaperedMarks.h"
 #include "Recognition/marks/TrillTest.h"
 #include "Recognition/marks/Words.h"
 #include "Recognition/neural/Trevakin.h"
@@ -655,6 +656,20 @@ TEST(Marks, WedgesAreStaccatosAndNoFingersAndNeitherAreTheNumbersOfEndings)
                                          "1.5 3", "1.5 2", "1.5 1", "1.5 2", "1.8 3", "1.8 5", "1.8 1", "1.8 4"))
             << file;
     }
+}
+
+TEST(Marks, AWedgeHasItsWholeHeightAndADotHasNot)
+{
+    std::string shapes;
+    RunPage(TestPage("../recognition/wedges-and-fingers"), [&](const char*, const CPageRecognizer& page, auto&) {
+        shapes.clear();
+        for (const auto& staff : page.Symbols().EachStaff())
+            for (const CLocStem& stem : staff->stems)
+                for (const std::uint32_t mark : {NoteMark::StaccatoAbove, NoteMark::StaccatoBelow})
+                    if (stem.marks & mark)
+                        shapes += IsWedge(stem.markRects[MarkIndex(mark)]) ? 'v' : '.';
+    });
+    EXPECT_EQ(shapes, ".v.vvvvv.v");
 }
 
 TEST(Marks, CommasAreBreathMarksAndNoDotsAndTurnsAreFoundAboveTheirNotes)
