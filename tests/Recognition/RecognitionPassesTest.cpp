@@ -169,7 +169,12 @@ Digest Try(const RecognitionPass& pass, PageInWork& page, std::uint32_t missing)
         for (const Kind& kind : Kinds)
             if (kind.bit & missing)
                 Forget(kind, page.symbols);
-        pass.run(page);
+        try {
+            pass.run(page);
+        }
+        catch (...) { // this process must not go on with the test
+            _exit(1);
+        }
         const Digest digest = DigestOf(page.symbols);
         _exit(write(ends[1], digest.data(), sizeof digest) != sizeof digest);
     }
@@ -190,6 +195,19 @@ bool CanDoWithout(std::uint32_t missing, const RecognitionPass& pass, PageInWork
         if (!(Kinds[i].bit & missing) && found[i] != usual[i])
             return false;
     return true;
+}
+
+/// One that Kinds lacks would be left out of the test below.
+TEST(Passes, EveryManagerBelongsToAKind)
+{
+    const CRunLengthImage image;
+    const StaffTable staves;
+    CLocMgrSet symbols(image, staves);
+    Managers known;
+    for (const Kind& kind : Kinds)
+        for (CLocMgr* const manager : kind.managers(symbols))
+            known.push_back(manager);
+    EXPECT_THAT(symbols.Managers(), testing::UnorderedElementsAreArray(known));
 }
 
 class PassesOf : public testing::TestWithParam<const char*>
