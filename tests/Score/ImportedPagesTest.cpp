@@ -2459,6 +2459,46 @@ TEST_F(TransposedPages, KeepSignsWhereTheUserHasPutThemUnlessNotesReachThem)
     EXPECT_GT(DynamicOf(2).GetPitch(), HeightAt(14));
 }
 
+TEST_F(TransposedPages, ChordNamesOfALineStayLevelAndAboveTheStaff)
+{
+    Measures measures(12, Harmony("G", "major") + Note("G4", 4, "half") + Note("A4", 4, "half"));
+    measures.front() = Start(2, Time("4", 4)) + measures.front();
+    measures[2] = Harmony("C", "major") + Note("A5", 4, "half") + Note("C5", 4, "half");
+    Import(measures);
+    const auto names = [&](const SystemLine& line) {
+        std::vector<CMeasureChunk*> found;
+        for (const CSystem* bar : line.GetBars())
+            found.push_back(bar->GetMeasure(0)->FindChunkByTag(tags::GuitarChord));
+        return found;
+    };
+    for (const SystemLine* line : Part().CollectLines())
+        for (CMeasureChunk* name : names(*line)) // as high as on a printed page
+            static_cast<CMeasureSimplePosChunk*>(name)->SetPitch(HeightAt(12));
+    for (const int semitones : {-5, 12}) {
+        TransposeByOctave(semitones);
+        for (const SystemLine* line : Part().CollectLines()) {
+            const std::vector<CMeasureChunk*> row = names(*line);
+            for (const CMeasureChunk* name : row)
+                EXPECT_EQ(name->GetPitch(), row.front()->GetPitch()) << semitones;
+            EXPECT_GT(row.front()->GetPitch(), HeightAt(10)) << semitones;
+        }
+    }
+}
+
+TEST_F(TransposedPages, ANoteThatComesToTheMiddleLineGetsTheStemOfOneThatIsReadThere)
+{
+    Import({Start(2, Time("4", 4)) + Note("B4", 8, "half."), Note("A4", 8, "half."), Note("C5", 8, "half.")});
+    const auto isDown = [&](int bar) {
+        const CMeasure& measure = *Part().GetSystemManager().GetSystem(bar)->GetMeasure(0);
+        return measure.GetNextVerticalEvent(nullptr)->CollectStems().at(0)->IsStemDown();
+    };
+    const bool wanted = isDown(0);
+    TransposeByOctave(2);
+    EXPECT_EQ(isDown(1), wanted) << "from below";
+    TransposeByOctave(-3);
+    EXPECT_EQ(isDown(2), wanted) << "from above";
+}
+
 TEST_F(TransposedPages, WhatStandsBetweenTwoHandsGivesWayToTheLowerOne)
 {
     Import(MusicInOctave(5));

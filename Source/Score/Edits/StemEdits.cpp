@@ -147,7 +147,7 @@ void CStemChunk::TurnToUsualSide(CEditTransaction& transaction)
         for (const auto& note : static_cast<const CStemChunk*>(chord)->GetNotes())
             aboveMiddle += StepOf(note->GetPosition()) - StepOf(NotePositionAt(4));
     }
-    const bool isDown = GetGraceKind() == 0 && aboveMiddle > 0; // Those of small notes go up.
+    const bool isDown = GetGraceKind() == 0 && aboveMiddle >= 0; // Those of small notes go up.
     if (isDown != IsStemDown())
         FlipStem(transaction);
 }

@@ -150,7 +150,7 @@ LooseSigns::LooseSigns(const CPart& part)
     ForEachSign(part, [&](const StaffSign& sign) {
         std::set<int32_t> marks = FindMarksBetween(sign);
         const int32_t reach = FindReach(sign, marks);
-        signs[sign.GetId()] = {std::move(marks), reach, FindGapToNextStaff(sign)};
+        signs[sign.GetId()] = {std::move(marks), reach, FindGapToNextStaff(sign), sign.GetHeight()};
     });
 }
 
@@ -163,9 +163,30 @@ void LooseSigns::GiveWay(const CPart& part, bool placesNewSigns) const
             if (found != signs.end())
                 GiveWay(sign, found->second);
         }
+        KeepNamesLevel(part, all);
         for (StaffSign& sign : all) {
             if (placesNewSigns && signs.count(sign.GetId()) == 0 && !IsPlacedAtNotes(sign))
                 MoveBeyond(sign, all);
+        }
+    }
+}
+
+/// Chord names that stood at one height go as far out as the one that had to go farthest in their line.
+void LooseSigns::KeepNamesLevel(const CPart& part, std::vector<StaffSign>& ofStaff) const
+{
+    std::map<std::pair<const SystemLine*, int32_t>, std::vector<StaffSign*>> rows; // by their former heights
+    for (StaffSign& sign : ofStaff) {
+        const auto found = signs.find(sign.GetId());
+        const CSystem& bar = sign.GetStretches().front().measure->GetSystem();
+        if (sign.GetTag() == tags::GuitarChord && !sign.IsBelow() && found != signs.end())
+            rows[{part.FindSystemLineOfBar(bar), found->second.height}].push_back(&sign);
+    }
+    for (const auto& [place, row] : rows) {
+        const auto isLower = [](const StaffSign* a, const StaffSign* b) { return a->GetHeight() < b->GetHeight(); };
+        const int32_t highest = (*std::max_element(row.begin(), row.end(), isLower))->GetHeight();
+        for (StaffSign* sign : row) {
+            if (sign->GetHeight() != highest)
+                sign->SetHeight(highest);
         }
     }
 }

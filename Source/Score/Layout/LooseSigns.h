@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <map>
 #include <set>
+#include <vector>
 
 namespace vx {
 
@@ -24,9 +25,11 @@ private:
         std::set<int32_t> marksBetween; ///< the ids of those between the sign and its staff
         int32_t reach;                  ///< of the notes and these marks, towards it
         int32_t gapToNextStaff;         ///< to the notes of that
+        int32_t height;
     };
 
     static void GiveWay(StaffSign& sign, const Before& before);
+    void KeepNamesLevel(const CPart& part, std::vector<StaffSign>& ofStaff) const;
 
     std::map<int32_t, Before> signs; ///< by their ids
 };

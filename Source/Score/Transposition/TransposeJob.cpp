@@ -372,7 +372,7 @@ void TransposeJob::ChangeOtherChunks(CMeasure& measure)
 void TransposeJob::ChangeChordSymbol(CGuitarChordChunk& symbol, const CMeasure& measure)
 {
     const TransposeInterval interval = GetInterval(measure);
-    if (IsPitchedStaff(measure.GetStaff())) {
+    if (!isLaidOut && IsPitchedStaff(measure.GetStaff())) { // Otherwise the layout gives each line one height for them.
         const int32_t position = NotePositionAt(0);
         const int steps = GetNewPosition(measure, symbol.GetPosition(), position, interval.steps) - position;
         symbol.SetPitchWithUndo(transaction, symbol.GetPitch() + steps * HeightOfStep);

@@ -88,8 +88,8 @@ public:
     void FlipStem(CEditTransaction& transaction, bool force = false) override;
     /// Turns the stem round when its note has crossed the middle line.
     void FollowNoteAcrossMiddle(CEditTransaction& transaction, int32_t oldPosition, int32_t newPosition);
-    /// Stems point down when their notes, or those of the whole beam, lie above the middle line on average. Only the
-    /// first stem of a beam turns it.
+    /// Stems point down when their notes, or those of the whole beam, lie on or above the middle line on average. Only
+    /// the first stem of a beam turns it.
     void TurnToUsualSide(CEditTransaction& transaction);
     /// Staves above 0 take the notes to the staff below, staves below 0 to the staff above.
     void TransposeWithUndo(CEditTransaction& transaction, int32_t steps, int staves = 0) override;
