@@ -44,6 +44,11 @@ struct BeamGrid
     {
         return time < otherFrom ? time / groupLength : otherFrom / groupLength + (time - otherFrom) / otherLength;
     }
+    /// When the group begins that has this time.
+    constexpr int32_t StartAt(int32_t time) const
+    {
+        return time - (time < otherFrom ? time % groupLength : (time - otherFrom) % otherLength);
+    }
 };
 
 /// No single note is left at the end: seven eighths are grouped as 3 + 2 + 2, and seven sixteenths as 2 + 2 + 3.

@@ -51,23 +51,29 @@ Stems OnlyLike(const Stems& stems, bool isGrace)
     return alike;
 }
 
-/// Divides the stems where a new beat begins, between grace notes and others, and at values without a flag.
+/// Divides the stems where a new beat begins, between grace notes and others, and at values without a flag. A beat that
+/// begins while a note of a tuplet lasts leaves the tuplet whole.
 std::vector<Stems> DivideIntoRuns(const Stems& stems, const BeamGrid& grid)
 {
-    const auto groupOf = [&](const CDurationChunk* stem) {
-        return std::pair(grid.GroupAt(stem->GetStartTime()), stem->GetGraceKind() != 0);
-    };
     std::vector<Stems> runs;
     const CDurationChunk* previous = nullptr;
+    int32_t groupOfPrevious = 0;
     for (CDurationChunk* stem : stems) {
         if (stem->GetDurationCode() < duration::Eighth) {
             previous = nullptr;
             continue;
         }
-        if (previous == nullptr || groupOf(previous) != groupOf(stem))
+        const int32_t time = stem->GetStartTime();
+        const bool isInTuplet = previous != nullptr && stem->GetTuplet(0) != nullptr &&
+                                stem->GetTuplet(0) == previous->GetTuplet(0) && stem->GetGraceKind() == 0;
+        const int32_t group =
+            isInTuplet && time - grid.StartAt(time) > TupletRounding ? groupOfPrevious : grid.GroupAt(time);
+        if (previous == nullptr || groupOfPrevious != group ||
+            (previous->GetGraceKind() != 0) != (stem->GetGraceKind() != 0))
             runs.emplace_back();
         runs.back().push_back(stem);
         previous = stem;
+        groupOfPrevious = group;
     }
     return runs;
 }

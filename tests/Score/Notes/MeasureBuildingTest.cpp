@@ -4,6 +4,7 @@
 #include "Score/Edits/MeasureBeaming.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Notes/ChordFixture.h"
+#include "Score/ShortScore.h"
 
 #include <string>
 
@@ -96,6 +97,17 @@ TEST_F(MeasureBuildingTest, BeamsFollowTheMetre)
     CheckEach({row("[][][][]", 4, 4, std::vector(8, Eighth)), row("[=][=]", 6, 8, std::vector(6, Eighth)),
                row("[=][]", 5, 8, std::vector(5, Eighth)), row("[==][==]", 2, 0, std::vector(8, Eighth)),
                row("..[]", 6, 4, {Eighth, Quarter, Eighth, Eighth})});
+}
+
+TEST_F(MeasureBuildingTest, ATripletOverTheEndOfABeatKeepsItsBeam)
+{
+    Bar(0).SetTimeSignatureWithUndo(edit, 7, 8);
+    WriteShortScore(edit, Manager(), 0, "8:72 8:72 8t:72 8t:74 8t:76 8:72 8:72 8:72");
+    AutoBeam(edit, Measure(0, 0));
+    EXPECT_EQ(Beams(Measure(0, 0)), "[===].[]");
+    WriteShortScore(edit, Manager(), 1, "4:r 8t:72 8t:74 8t:76 8:72 8:72 8:72");
+    AutoBeam(edit, Measure(1, 0));
+    EXPECT_EQ(Beams(Measure(1, 0)), ".[=].[]");
 }
 
 TEST_F(MeasureBuildingTest, RebeamingReplacesOnlyTheBeamsThatAreWrong)
