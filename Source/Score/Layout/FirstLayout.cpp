@@ -45,10 +45,8 @@ namespace {
 // In staff spaces
 constexpr int RoomOfStaff = 11; // with the spaces around it
 
-// The numbers below were tried a fifth lower and a quarter higher, as those of LineFiller.cpp.
-
-// Of the usual staff, for the staves of a score with four or more, and with three. With less, pages are saved, but the
-// staves are smaller than 5 mm, and equal notes stand less evenly.
+// Of the usual staff, for the staves of a score with four or more, and with three. A fifth less saves pages, but makes
+// the staves smaller than 5 mm, and equal notes stand less evenly.
 constexpr int PercentOfEnsemble = 85;
 constexpr int PercentOfTrio = 93;
 

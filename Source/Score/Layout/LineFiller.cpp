@@ -37,6 +37,7 @@ constexpr double MostCrowding = 1.4;    // Beyond it, all notes move apart. Lowe
 
 // The lines of a file are kept when they fit. These are shares of what a line usually holds, and of its lines.
 constexpr double LeastFullness = 0.4;
+constexpr double BestFullness = 0.85;  // decides between ways that keep as many lines
 constexpr double MostFullness = 1.1;   // Lower: 9 pages more, since 18 files lose their lines; higher: signs collide.
 constexpr double LeastKeptEnds = 0.8;  // With fewer, nobody would know the lines of the file again.
 constexpr double MostSpareLines = 1.7; // times those that the music needs: beyond that, its paper was far narrower
@@ -184,7 +185,6 @@ bool LineFiller::KeepLines(const std::vector<size_t>& ends)
 /// stay.
 std::vector<size_t> LineFiller::FindLinesLike(const std::vector<size_t>& ends) const
 {
-    // Of the ways that keep as many ends, the one with the most even lines counts.
     constexpr double CostOfOtherEnd = 1;
     constexpr double CostOfEmptyLine = 1.5; // To fill it, one end may change, but not two.
     struct Way
@@ -204,8 +204,8 @@ std::vector<size_t> LineFiller::FindLinesLike(const std::vector<size_t>& ends) c
             if (share > MostFullness && end > start + 1)
                 break;
             const bool isKept = std::binary_search(ends.begin(), ends.end(), end);
-            const double ofShare =
-                (1 - share) * (1 - share) + (share < LeastFullness && !mustEnd(end) ? CostOfEmptyLine : 0);
+            const double ofShare = (share - BestFullness) * (share - BestFullness) +
+                                   (share < LeastFullness && !mustEnd(end) ? CostOfEmptyLine : 0);
             const double costOfLine = ofShare + (isKept ? 0 : CostOfOtherEnd);
             if (!(end < bars.size() && bars[end].bar->HasNoBreak()) && cost + costOfLine < ways[end].cost)
                 ways[end] = {cost + costOfLine, start};
@@ -366,10 +366,11 @@ double LineFiller::FindComfortablePull() const
 /// For a line less they may stand a little closer.
 double LineFiller::FindPresentPull() const
 {
+    constexpr double ShareOfRoom = 0.93;
     double room = 0;
     for (const Bar& bar : bars)
         room += bar.bar->GetNominalWidth() - (bar.bar->OpensLine() ? bar.startOfLine : bar.start);
-    return FindCommonPull(SpringsOf(0, bars.size(), &SpringsForLine::toBreak), std::max(room / LittleCloser, 1.0));
+    return FindCommonPull(SpringsOf(0, bars.size(), &SpringsForLine::toBreak), std::max(ShareOfRoom * room, 1.0));
 }
 
 /// A file may keep more bars on one line than ours hold, and their words would run into each other. Then its lines
