@@ -1,6 +1,7 @@
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/ShortScore.h"
 #include "UI/EditingTest.h"
@@ -38,6 +39,13 @@ protected:
         ShowScore();
         Choose({PaletteLyric});
         ClickAt(PointOf(*Event(1, 0, 0).GetVoiceChunk(0)->GetFirstNote()));
+    }
+
+    void AddSlur(int staff, int bar, int first, int last)
+    {
+        CMeasure& measure = Measure(staff, bar);
+        CreateSlur(Edit(), {&measure, Event(staff, bar, first).GetPosition() - 1},
+                   {&measure, Event(staff, bar, last).GetPosition() + 1});
     }
 
     /// Two verses of the lower staff, bar by bar.
@@ -243,6 +251,57 @@ TEST_F(TypingTest, NotesThatAreOnlyHeldGetNoWords)
     EXPECT_EQ(Verse(0), "all the .day ");
     EXPECT_EQ(Verse(1), "all_____the ") << "the line goes on as long as the note; a space behind it leads no further";
     EXPECT_EQ(Verse(2), "all the___day ");
+}
+
+TEST_F(TypingTest, SlurredNotesShareASyllableUnlessAVerseDividesThem)
+{
+    AddSlur(0, 1, 1, 2);
+    ShowScore();
+    BeginLyrics();
+    Type("all the day ");
+    PressKey(Qt::Key_Return);
+    Type("all_ the ");
+    PressKey(Qt::Key_Return);
+    Type("all the_ day ");
+    EXPECT_EQ(Verse(0) + "|" + Verse(1) + "|" + Verse(2), "all the .day |all_____the |all the___day ");
+
+    ClickAt(PointOf(Note(2)));
+    Type("long");
+    BeginLyrics();
+    for (int verse = 0; verse < 3; ++verse)
+        PressKey(Qt::Key_Down);
+    Type("one day soon now ");
+    EXPECT_EQ(Verse(3), "one day soon now ") << "the first verse has a word there now";
+}
+
+TEST_F(TypingTest, WhoeverWritesASecondWordUnderASlurGoesOnFromNoteToNote)
+{
+    AddSlur(0, 1, 0, 3);
+    ShowScore();
+    Choose({PaletteLyric});
+    ClickAt(PointOf(Note(1)));
+    Type("sous le pont ");
+    EXPECT_EQ(Verse(0), ".sous le pont ");
+}
+
+TEST_F(TypingTest, TheVerseOfAHymnIsThatOfTheVoiceWhoseSlursItFollows)
+{
+    WriteShortScore(Edit(), Bars(), 1,
+                    "4:72 8:74 8:76 4:77 8:76 8:74 & 4:64 4:65 4:64 4:62 | 4:72 8:74 8:76 2:77 & 4:64 4:65 4:64 4:62");
+    AddSlur(1, 0, 1, 2);
+    AddSlur(1, 0, 4, 5);
+    AddSlur(1, 1, 1, 2);
+    ShowScore();
+    Choose({PaletteLyric});
+    ClickAt(PointOf(*Event(1, 0, 0).GetVoiceChunk(0)->GetFirstNote()));
+    Type("a b");
+    const QPoint word = View().ToWindow(Context().GetTyping().GetEditor()->GetBox().Center()).ToQPoint();
+    Type(" c d e f g");
+    PressKey(Qt::Key_Escape);
+    ClickAt(word);
+    PressKey(Qt::Key_Down);
+    Type("h i j k l m n ");
+    EXPECT_EQ(LowerVerses(), "ab.cd.|ef.g.|||.h.ij.|kl.m.|||") << "the last note is the lower voice's";
 }
 
 TEST_F(TypingTest, TheNextVerseBeginsWhereTheRepeatedOneBegan)

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/BarNeeds.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
@@ -55,6 +56,33 @@ std::vector<const CNoteBaseChunk*> CollectSungNotes(const CVerticalEventChunk& e
 }
 
 bool IsTiedToPrevious(const CNoteBaseChunk* note) { return note->GetPrevTiedNote() != nullptr; }
+
+/// The chords of a voice that a slur joins, without grace notes.
+std::vector<const CDurationChunk*> CollectSlurred(const CLongChunkData& slur, int voice)
+{
+    std::vector<const CDurationChunk*> chords;
+    if (!slur.ConcernsVoice(voice))
+        return chords;
+    for (const CDurationChunk* chord : slur.GetCovered()) {
+        if (chord->GetVoice() == voice && chord->GetGraceKind() == 0)
+            chords.push_back(chord);
+    }
+    return chords;
+}
+
+/// Whether the note goes on with the syllable of an earlier one, to which it is tied or slurred. The rule tells of a
+/// slur's chords before it whether they are sung to one syllable.
+template <class Rule>
+bool IsHeldOn(const CNoteBaseChunk& note, Rule isOneSyllable)
+{
+    const CDurationChunk& chord = *note.GetStem();
+    const std::vector<CLongChunkData*> slurs = chord.GetSpanners(tags::Slur);
+    return IsTiedToPrevious(&note) || std::any_of(slurs.begin(), slurs.end(), [&](const CLongChunkData* slur) {
+               std::vector<const CDurationChunk*> chords = CollectSlurred(*slur, chord.GetVoice());
+               chords.erase(std::find(chords.begin(), chords.end(), &chord), chords.end());
+               return !chords.empty() && isOneSyllable(chords);
+           });
+}
 
 /// Returns the numbers of the ending that the bar stands in, as the barline has them, or 0.
 uint32_t FindEnding(const CSystem& bar)
@@ -110,6 +138,14 @@ struct Singer
     int skippedNotes = 0; ///< notes between words that have none
 };
 
+/// Whether a word is missed there: not on a note to which a slur leads.
+bool MayHaveWord(const CVerticalEventChunk& event, int voice)
+{
+    const std::vector<const CNoteBaseChunk*> notes = CollectSungNotes(event, voice);
+    return std::any_of(notes.begin(), notes.end(),
+                       [](const CNoteBaseChunk* note) { return !IsHeldOn(*note, [](const auto&) { return true; }); });
+}
+
 Singer RateSinger(const CVerticalEventChunk& event, int verse, int voice)
 {
     Singer rated;
@@ -118,7 +154,7 @@ Singer RateSinger(const CVerticalEventChunk& event, int verse, int voice)
         int notes = 0; // since the last word
         for (int i = 0; i < Reach && other != nullptr; ++i, other = Neighbour(*other, next)) {
             if (other->GetLyric(verse).IsEmpty()) {
-                notes += IsSungBy(*other, voice);
+                notes += MayHaveWord(*other, voice);
                 continue;
             }
             rated.strangers += CollectSungNotes(*other, voice).empty();
@@ -147,6 +183,29 @@ int FindBestSinger(const CVerticalEventChunk& event, int voice, Rating rate)
     return voice;
 }
 
+std::pair<int, int> RateWords(const CVerticalEventChunk& event, int verse, int voice)
+{
+    const Singer rated = RateSinger(event, verse, voice);
+    return {rated.strangers, rated.skippedNotes};
+}
+
+bool HasWord(const CVerticalEventChunk& event, int verse)
+{
+    const LyricSyllable syllable = event.GetLyric(verse);
+    return !syllable.IsEmpty() && !syllable.IsHeldOn();
+}
+
+/// Whether the voice has another verse with a syllable there. Verses divide the notes under a slur as their words need.
+bool HasOtherVerse(const CVerticalEventChunk& event, int voice, int verse)
+{
+    for (int other = 0; other < int(event.GetLyrics().size()); ++other) {
+        const auto rate = [&](int singer) { return RateWords(event, other, singer); };
+        if (other != verse && HasWord(event, other) && FindBestSinger(event, voice, rate) == voice)
+            return true;
+    }
+    return false;
+}
+
 } // namespace
 
 bool IsSungBy(const CVerticalEventChunk& event, int voice)
@@ -155,16 +214,31 @@ bool IsSungBy(const CVerticalEventChunk& event, int voice)
     return !std::all_of(notes.begin(), notes.end(), IsTiedToPrevious);
 }
 
+bool BeginsSyllable(const CVerticalEventChunk& event, int voice, int verse)
+{
+    // A word that stands under a slur against all other verses says that this marks a phrase.
+    const auto isOneSyllable = [&](const std::vector<const CDurationChunk*>& chords) {
+        return std::none_of(chords.begin() + 1, chords.end(), [&](const CDurationChunk* chord) {
+            const CVerticalEventChunk& earlier = *chord->GetVerticalEvent();
+            return HasWord(earlier, verse) && !HasOtherVerse(earlier, voice, verse);
+        });
+    };
+    const std::vector<const CNoteBaseChunk*> notes = CollectSungNotes(event, voice);
+    const auto isHeldOn = [&](const CNoteBaseChunk* note) { return IsHeldOn(*note, isOneSyllable); };
+    return IsSungBy(event, voice) &&
+           (!std::all_of(notes.begin(), notes.end(), isHeldOn) || HasOtherVerse(event, voice, verse));
+}
+
 CVerticalEventChunk* FindSungNeighbour(const CVerticalEventChunk& event, bool next, int voice, int verse)
 {
     const uint32_t ending = FindEnding(event.GetMeasure()->GetSystem());
     const auto isSung = [&](const CVerticalEventChunk& other) {
         const CSystem& bar = other.GetMeasure()->GetSystem();
-        return IsSungBy(other, voice) && (!IsPassedOver(bar, event, voice, verse) || FindEnding(bar) == ending);
+        return BeginsSyllable(other, voice, verse) &&
+               (!IsPassedOver(bar, event, voice, verse) || FindEnding(bar) == ending);
     };
     CVerticalEventChunk* found = Neighbour(event, next);
-    const auto hasWord = [&](const LyricSyllable& syllable) { return !syllable.IsEmpty() && !syllable.IsHeldOn(); };
-    while (found != nullptr && !isSung(*found) && !hasWord(found->GetLyric(verse)))
+    while (found != nullptr && !isSung(*found) && !HasWord(*found, verse))
         found = Neighbour(*found, next);
     return found;
 }
@@ -173,11 +247,10 @@ std::vector<CVerticalEventChunk*> CollectHeldNotes(const CVerticalEventChunk& ev
 {
     std::vector<CVerticalEventChunk*> held;
     for (CVerticalEventChunk* next = Neighbour(event, true); next != nullptr; next = Neighbour(*next, true)) {
-        const std::vector<const CNoteBaseChunk*> notes = CollectSungNotes(*next, voice);
-        const bool goesOn = !notes.empty() && std::all_of(notes.begin(), notes.end(), IsTiedToPrevious);
-        if (!held.empty() && ((!notes.empty() && !goesOn) || !next->GetLyric(verse).IsEmpty()))
+        const bool hasWord = !next->GetLyric(verse).IsEmpty();
+        if (!held.empty() && (hasWord || BeginsSyllable(*next, voice, verse)))
             break;
-        if (!notes.empty() || !next->GetLyric(verse).IsEmpty())
+        if (hasWord || !CollectSungNotes(*next, voice).empty())
             held.push_back(next);
     }
     return held;
@@ -230,10 +303,7 @@ int FindVoiceOfWords(const CVerticalEventChunk& event, int verse, int voice)
 
 int FindVoiceOfWords(const CVerticalEventChunk& event, int verse)
 {
-    return FindBestSinger(event, 0, [&](int singer) {
-        const Singer rated = RateSinger(event, verse, singer);
-        return std::pair(rated.strangers, rated.skippedNotes);
-    });
+    return FindBestSinger(event, 0, [&](int singer) { return RateWords(event, verse, singer); });
 }
 
 bool IsSungByOthers(const CVerticalEventChunk& event, int verse, int voice)

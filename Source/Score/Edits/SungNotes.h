@@ -13,6 +13,8 @@ class CVerticalEventChunk;
 /// Whether a word can begin there: nothing is sung on grace notes and rests, and notes that are tied to those before
 /// them only go on.
 bool IsSungBy(const CVerticalEventChunk& event, int voice);
+/// Whether a syllable of that verse begins there. Slurred notes share one, unless another verse divides them.
+bool BeginsSyllable(const CVerticalEventChunk& event, int voice, int verse);
 
 /// Returns the next or the previous event on which a voice sings, or which has a word of that verse all the same. A
 /// later verse goes to its own ending, and leaves out those of the others.

@@ -717,7 +717,7 @@ void ScoreTyping::BeginNextVerse(CVerticalEventChunk& event, bool insertVerse)
     if (insertVerse && verse < MostTypedVerses && line.MaxLyricLineCount() < MostTypedVerses)
         line.InsertLyricLineWithUndo(transaction, verse);
     CVerticalEventChunk* first = line.FirstVerticalEvent();
-    MoveLyricEditor(IsSungBy(*first, typed.voice) ? first : FindNeighbour(*first, true), verse);
+    MoveLyricEditor(BeginsSyllable(*first, typed.voice, verse) ? first : FindNeighbour(*first, true), verse);
 }
 
 } // namespace vx
