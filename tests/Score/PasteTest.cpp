@@ -388,6 +388,53 @@ TEST_F(PasteTest, MeasuresKeepTheirDistanceOverStavesThatAreEmpty)
     }
 }
 
+TEST_F(PasteTest, MeasuresComeBackToTheirStavesWhereALineLeavesOthersOut)
+{
+    for (const int barWithoutStaff : {0, 1}) {
+        BuildPart(3, 2);
+        for (const auto& [staff, step] : {std::pair(0, 0), {1, 1}, {2, 2}}) {
+            if (staff != 1 || barWithoutStaff == 1)
+                AddNote(Measure(staff, 0), 9000, duration::Whole, step);
+        }
+        Measure(1, barWithoutStaff).ClearAndHideWithUndo(building);
+        for (const int staff : {0, 1, 2})
+            Measure(staff, 0).SelectMeasure();
+        ScoreClipboard clipboard;
+        clipboard.CopySelection(Part(), true, true);
+        clipboard.PasteMeasures(Measure(0, 1), edit, true);
+        EXPECT_EQ(Keys(0, 1), std::vector{64});
+        EXPECT_EQ(Keys(1, 1), barWithoutStaff == 1 ? std::vector{65} : std::vector<int>());
+        EXPECT_EQ(Keys(2, 1), std::vector{67});
+        EXPECT_TRUE(Measure(1, 1).IsVisible());
+        score.RemovePartAt(0);
+    }
+}
+
+TEST_F(PasteTest, ALongRestIsAsLongInTheMeasuresThatArePastedAndInThoseThatTakeThem)
+{
+    BuildPart(1, 5);
+    Bar(0).SetMultiRestWithUndo(building, 3);
+    AddNote(Measure(0, 1), 9000, duration::Whole, 2);
+    Bar(2).SetMultiRestWithUndo(building, 6);
+    AddNote(Measure(0, 3), 9000, duration::Whole, 4);
+    const auto pasteFirstTwo = [&](int bar) {
+        return [&, bar] {
+            Part().DeselectAll();
+            for (const int from : {0, 1})
+                Measure(0, from).SelectMeasure();
+            ScoreClipboard clipboard;
+            clipboard.CopySelection(Part(), true, true);
+            clipboard.PasteMeasures(Measure(0, bar), edit, true);
+        };
+    };
+    CheckEach({{"into a longer one", pasteFirstTwo(2), [&] {
+                    ASSERT_EQ(Manager().GetSystemCount(), 9);
+                    EXPECT_EQ(Keys(0, 5), std::vector{67}); // behind three bars of rest
+                    EXPECT_EQ(Bar(6).GetMultiRestCount(), 2);
+                    EXPECT_EQ(Keys(0, 7), std::vector{71});
+                }}});
+}
+
 TEST_F(PasteTest, BarsGoToTheStavesOfTheirInstruments)
 {
     BuildPart(2, 1);

@@ -1206,6 +1206,37 @@ TEST_F(InsertToolTest, ALongRestTakesNoNotesAway)
     EXPECT_TRUE(History().UndoCount() == steps && Bars().GetSystem(1)->GetMultiRestCount() == 0);
 }
 
+TEST_F(InsertToolTest, TheOtherBarsOfALongRestStayWhenOneIsWrittenIn)
+{
+    Bars().GetSystem(1)->SetMultiRestWithUndo(Edit(), 13);
+    ShowScore();
+    const int bars = Bars().GetSystemCount();
+    const int32_t numberBehind = Bars().GetSystem(2)->GetBarNumber();
+    const auto expect = [&](int added, int others) {
+        return [&, added, others] {
+            ASSERT_EQ(Bars().GetSystemCount(), bars + added);
+            EXPECT_EQ(Bars().GetSystem(1)->GetMultiRestCount(), 0);
+            EXPECT_EQ(Bars().GetSystem(2)->GetMultiRestCount(), others);
+            EXPECT_EQ(Bars().GetSystem(2 + added)->GetBarNumber(), numberBehind);
+        };
+    };
+    CheckRows({{"a note",
+                [&] {
+                    Put({PaletteNoteQuarter}, PointOf({0, 1, 1, 4}));
+                },
+                expect(1, 12)},
+               {"a rest",
+                [&] {
+                    Put({PaletteRestQuarter}, PointOf({0, 1, 1, 4}));
+                },
+                expect(1, 12)},
+               {"nothing",
+                [&] {
+                    Erase({}, PointOf({0, 1, 1, 4}));
+                },
+                expect(12, 0)}});
+}
+
 TEST_F(InsertToolTest, AStemTurnsBackWhenTheOtherVoiceGoes)
 {
     Put({PaletteNoteQuarter}, PointOf({0, 3, 0.5, 4}));

@@ -137,4 +137,28 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
     return taken;
 }
 
+void WriteOutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t bars)
+{
+    CSystemManager& manager = bar.GetManager();
+    const CSystemManager::UpdatePause pause(manager);
+    const int32_t count = bar.GetMultiRestCount();
+    bar.SetMultiRestWithUndo(transaction, 0);
+    if (count < 2)
+        return;
+    bar.ShowAllMeasuresWithUndo(transaction);
+    for (int32_t written = 0; written < count; ++written) {
+        CSystem* each = &bar;
+        if (written > 0) {
+            each = manager.InsertSystemWithUndo(transaction, bar.GetIndex() + written, true);
+            bar.CopyLayoutTo(transaction, *each, true, false);
+        }
+        if (written >= bars && written + 1 < count)
+            return each->SetMultiRestWithUndo(transaction, count - written);
+        for (const auto& measure : each->GetMeasures()) {
+            if (!measure->GetStaff().IsOssia())
+                measure->InsertWholeRest(transaction);
+        }
+    }
+}
+
 } // namespace vx

@@ -17,4 +17,7 @@ int CountBarsForRest(const CSystem& bar, int32_t count);
 /// length; where a sign ends them sooner, the rest is shorter. Returns how many those are. Paginates the part.
 int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count);
 
+/// Gives the first ones of a long rest bars of their own, with whole rests. The others remain a long rest behind them.
+void WriteOutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t bars);
+
 } // namespace vx

@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/LongRest.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
@@ -404,21 +405,9 @@ void CPart::ExpandMultiRests(CEditTransaction& transaction)
 {
     const CSystemManager::UpdatePause pause(*systemManager);
     for (int i = 0; i < systemManager->GetSystemCount(); ++i) {
-        CSystem& first = *systemManager->GetSystem(i);
-        const int count = first.GetMultiRestCount();
-        if (count < 2)
-            continue;
-        first.SetMultiRestWithUndo(transaction, 0);
-        first.ShowAllMeasuresWithUndo(transaction);
-        for (int added = 1; added < count; ++added)
-            first.CopyLayoutTo(transaction, *systemManager->InsertSystemWithUndo(transaction, i + added, true), true,
-                               false);
-        for (int bar = i; bar < i + count; ++bar) {
-            for (const auto& measure : systemManager->GetSystem(bar)->GetMeasures()) {
-                if (!measure->GetStaff().IsOssia())
-                    measure->InsertWholeRest(transaction);
-            }
-        }
+        CSystem& bar = *systemManager->GetSystem(i);
+        if (bar.GetMultiRestCount() > 1)
+            WriteOutLongRest(transaction, bar, bar.GetMultiRestCount());
     }
 }
 

@@ -41,6 +41,7 @@ inline int MapIndex(const std::vector<int>& map, int index)
 /// What a copied staff was in its own score.
 struct StaffOrigin
 {
+    int index;
     int number;  ///< how many staves with its instrument stood above
     double size; ///< See GetRelativeSize.
     StaffPlayer player;

@@ -212,8 +212,9 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
         const bool wasSelected = !isEmpty || std::any_of(from.begin(), from.end(), [](const CMeasure* measure) {
             return measure->IsMeasureSelected() && measure->IsVisible();
         });
-        staffOrigins.emplace(staff->GetId(), StaffOrigin{staff->GetNumberOfInstrument(), GetRelativeSize(*staff),
-                                                         players[staff->GetIndex()], wasSelected, isEmpty});
+        staffOrigins.emplace(staff->GetId(),
+                             StaffOrigin{staff->GetIndex(), staff->GetNumberOfInstrument(), GetRelativeSize(*staff),
+                                         players[staff->GetIndex()], wasSelected, isEmpty});
     }
 
     const bool hasStartOfPiece = copy.GetSystemManager().GetFirstSystem()->HasMusic();

@@ -47,7 +47,7 @@ public:
     /// below it. The rest follows in time, over the barlines.
     void Paste(CMeasure& target, int32_t position, CEditTransaction& transaction, bool replace) const;
     /// As Paste, but each measure of the copy fills a measure, wherever its first note stands.
-    void PasteMeasures(CMeasure& target, CEditTransaction& transaction, bool replace) const;
+    void PasteMeasures(CMeasure& target, CEditTransaction& transaction, bool replace);
     /// Pastes whole bars in the way that the options say, which stay from one call to the next. When the user wants to
     /// be asked, `askForOptions` lets them change those, and returns false to stop the paste.
     void PasteBars(CPart& target, int barIndex, CEditTransaction& transaction, bool replace,
@@ -72,6 +72,7 @@ private:
 
     CPart& TakeCopy(CPart& part);
     static SelectedMeasures FindSelectedMeasures(const CPart& selected, const CPart& copy);
+    void WriteOutLongRests();
     static std::unordered_map<int32_t, int32_t> FindStartTimes(const CPart& selected, const CPart& copy);
     static std::unordered_set<int32_t> FindHeadings(const CPart& selected, const CPart& copy);
     std::set<const CStaff*> FindSelectedRows(const CPart& copy) const;

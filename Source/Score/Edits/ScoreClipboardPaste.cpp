@@ -10,6 +10,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/LongRest.h"
 #include "Score/Edits/MergePlan.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PlayersPart.h"
@@ -251,10 +252,36 @@ private:
     std::vector<Tie> ties;
 };
 
+using StaffPairs = std::vector<std::pair<CStaff*, CStaff*>>;
+
+/// Where the top staff of the copy comes back to the staff that it was copied from, so do the others, whichever of them
+/// the lines here and there leave out. Returns no pairs where it comes to another.
+StaffPairs PairWithOwnStaves(const CPart& copy, const CMeasure& top, const PasteContext& context)
+{
+    StaffPairs pairs;
+    const CSystem& bar = top.GetSystem();
+    for (const auto& staff : copy.GetSystemManager().GetStaves()) {
+        const StaffOrigin* origin = context.FindOrigin(*staff);
+        if (origin == nullptr || context.staffOrigins.size() != bar.GetMeasures().size())
+            return {};
+        if (!origin->wasSelected || staff->GetFirstVisibleMeasure() == nullptr)
+            continue;
+        if (pairs.empty() && origin->index != top.GetStaffIndex())
+            return {};
+        const CMeasure& target = *bar.GetMeasure(origin->index);
+        if (target.IsVisible() || (!staff->IsOssia() && !origin->isEmpty))
+            pairs.emplace_back(staff.get(), &target.GetStaff());
+    }
+    return pairs;
+}
+
 /// Pairs the staves of the copy with the one of the measure and those that show below it. Below the first pair, an
 /// ossia goes only to an ossia.
-std::vector<std::pair<CStaff*, CStaff*>> PairStaves(const CPart& copy, const CMeasure& top, const PasteContext& context)
+StaffPairs PairStaves(const CPart& copy, const CMeasure& top, const PasteContext& context)
 {
+    StaffPairs pairs = PairWithOwnStaves(copy, top, context);
+    if (!pairs.empty())
+        return pairs;
     int rows = 0;
     for (const CMeasure* each = &top; each != nullptr; each = each->GetNextShownStaffMeasure())
         rows += !each->GetStaff().IsOssia();
@@ -266,7 +293,6 @@ std::vector<std::pair<CStaff*, CStaff*>> PairStaves(const CPart& copy, const CMe
     const bool keepsDistances = rows >= std::count_if(staves.begin(), staves.end(), [](const auto& staff) {
                                     return !staff->IsOssia() && staff->GetFirstVisibleMeasure() != nullptr;
                                 });
-    std::vector<std::pair<CStaff*, CStaff*>> pairs;
     const CMeasure* target = &top;
     for (const auto& staff : staves) {
         if (staff->GetFirstVisibleMeasure() == nullptr || (!keepsDistances && isGap(*staff)))
@@ -441,6 +467,24 @@ void PasteAtTime(CEditTransaction& transaction, const CStaff& source, MeasureTim
     source.PasteSpannersInto(transaction, start.measure->GetStaff(), context);
 }
 
+/// Long rests give up as many of their bars as the music needs. Where there are any, the pages must be filled again.
+void MakeRoomInLongRests(CEditTransaction& transaction, const CMeasure& first, int count,
+                         std::optional<PageRefill>* pages)
+{
+    const CSystemManager& bars = first.GetSystemManager();
+    const int end = first.GetIndex() + count;
+    for (int index = first.GetIndex(); index < std::min(end, bars.GetSystemCount()); ++index) {
+        CSystem& bar = *bars.GetSystem(index);
+        if (bar.GetMultiRestCount() < 2)
+            continue;
+        if (pages != nullptr && !*pages) {
+            pages->emplace(transaction, bars.GetPart());
+            (*pages)->TakeTextsOut();
+        }
+        WriteOutLongRest(transaction, bar, end - index);
+    }
+}
+
 } // namespace
 
 void ScoreClipboard::Paste(CMeasure& target, int32_t position, CEditTransaction& transaction, bool replace) const
@@ -460,10 +504,21 @@ void ScoreClipboard::Paste(CMeasure& target, int32_t position, CEditTransaction&
                 });
 }
 
-void ScoreClipboard::PasteMeasures(CMeasure& target, CEditTransaction& transaction, bool replace) const
+/// Measure for measure, a long rest is as long as it sounds.
+void ScoreClipboard::WriteOutLongRests()
+{
+    CPart& copy = *GetPart();
+    const ScoreUpdates::Pause pause(copy.GetScore());
+    const int former = copy.GetSystemManager().GetSystemCount();
+    copy.ExpandMultiRests(document->GetTransaction());
+    measures.count += copy.GetSystemManager().GetSystemCount() - former;
+}
+
+void ScoreClipboard::PasteMeasures(CMeasure& target, CEditTransaction& transaction, bool replace)
 {
     if (!HasData())
         return;
+    WriteOutLongRests();
     PasteStaves(target, measures.count, transaction, replace, [&](auto& from, auto& to, auto& context) {
         PasteMeasuresInto(transaction, from, to, measures.emptyAtStart * MeasureWidth, measures.count, context);
     });
@@ -474,6 +529,8 @@ void ScoreClipboard::PasteStaves(
     const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff) const
 {
     const EditLevel level(transaction, undo::Paste);
+    std::optional<PageRefill> pages;
+    MakeRoomInLongRests(transaction, clicked, std::max(measures.count, 1), respaces ? &pages : nullptr);
     PasteContext context;
     context.options.replaceContent = replace;
     context.startTimes = startTimes;
@@ -511,6 +568,8 @@ void ScoreClipboard::PasteStaves(
     for (int index = first; index < std::min(first + barCount, end) && respaces; ++index)
         SpaceEditedBar(transaction, *bars.GetSystem(index));
     tables.DropUnusedTextStyles();
+    if (pages)
+        pages->Run();
 }
 
 void ScoreClipboard::PasteBars(CPart& target, int barIndex, CEditTransaction& transaction, bool replace,

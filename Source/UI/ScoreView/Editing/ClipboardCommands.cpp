@@ -108,7 +108,7 @@ void PasteAtBarline(CEditTransaction& transaction, const CBarlineChunk& barline,
 /// Measures that were copied as such fill measures: whoever clicks into one does not mean to split them over two.
 void PasteAtPoint(CEditTransaction& transaction, MeasurePosition place, bool replace)
 {
-    const ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
+    ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
     if (!clipboard.HasData())
         return;
     const EditLevel step(transaction, undo::Paste);

@@ -18,6 +18,7 @@
 #include "Score/Drawing/NoteSymbols.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/LongRest.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
@@ -41,7 +42,7 @@ namespace {
 
 constexpr TextId WarningOfReflow = 54055;
 
-bool HasNotes(const CSystem& bar)
+bool HasNotesOrRests(const CSystem& bar)
 {
     return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(),
                        [](const auto& measure) { return measure->CountVerticalEvents() > 0; });
@@ -228,7 +229,7 @@ private:
         AutoRefill pages(context, true);
         context.GetCurrentSystemLine().FixWidthsWithUndo(transaction);
         // Signatures that announce the next line are recognised as a bar of their own at the end of this one.
-        const bool onlyAnnounces = endsLine && !HasNotes(*before) && BeginsSignature(*before);
+        const bool onlyAnnounces = endsLine && !HasNotesOrRests(*before) && BeginsSignature(*before);
         const int32_t width = after->GetNominalWidth();
         const bool endsEnding = barline.ClosesEnding() && barline.GetStartingEndings() == 0;
         barline.RemoveAndMergeBars(transaction, onlyAnnounces);
@@ -253,7 +254,10 @@ private:
         }
         if (rests) {
             const EditLevel step(transaction, undo::DeleteMultiRest);
-            measure->GetSystem().SetMultiRestWithUndo(transaction, 0);
+            AutoRefill pages(context, true);
+            WriteOutLongRest(transaction, measure->GetSystem(), measure->GetSystem().GetMultiRestCount());
+            pages.Run();
+            context.ClearSelection(true);
         }
         if (tool != 0 && !repeats && !rests)
             context.GetView().ShowMessage(

@@ -445,6 +445,8 @@ private:
         const EditLevel step(transaction, undo::InsertNote);
         const bool isGrace = grace != CVerticalEventChunk::NoGrace;
         const auto headPlace = FindPlaceOfHead(HeadWidth(line.GetStaffSpace(), isGrace));
+        std::optional<AutoRefill> pages;
+        RefillBehindLongRest(headPlace, pages);
         CVerticalEventChunk* event = isGrace || !headPlace ? nullptr : FindRestBeside(*headPlace, place);
         if (event == nullptr && !isGrace)
             event = FindPause(headPlace, value, place);
@@ -457,6 +459,15 @@ private:
         if (grace != CVerticalEventChunk::NoGrace)
             event->SetGraceWithUndo(transaction, grace);
         PutNoteInto(*event, value, place);
+        if (pages)
+            pages->Run();
+    }
+
+    /// What is written into a long rest gets its first bar, and the others come behind that.
+    void RefillBehindLongRest(const std::optional<MeasurePosition>& place, std::optional<AutoRefill>& pages) const
+    {
+        if (place && place->measure->GetSystem().GetMultiRestCount() > 1)
+            pages.emplace(context, true);
     }
 
     /// A note takes the place of a rest that the pointer or the grey head touches. Returns the event of that rest.
@@ -512,8 +523,12 @@ private:
             event = FindPause(line.GetStaff().IsTablature() ? context.FindPlaceAt(x)
                                                             : FindPlaceOfHead(HeadWidth(line.GetStaffSpace(), false)),
                               value, notePosition);
+        std::optional<AutoRefill> pages;
+        RefillBehindLongRest(context.FindPlaceAt(x), pages);
         if (event != nullptr || (event = InsertEvent(context.FindPlaceAt(x))) != nullptr)
             notes.InsertRestInto(*event, value, notePosition, GetTablatureVoice());
+        if (pages)
+            pages->Run();
     }
 
     /// Null also when it only holds the rest of an empty bar.
@@ -544,7 +559,7 @@ private:
         if (measure.RepeatsLast())
             DeleteRepeatSign(transaction, measure);
         if (measure.GetSystem().GetMultiRestCount() != 0)
-            measure.GetSystem().SetMultiRestWithUndo(transaction, 0);
+            WriteOutLongRest(transaction, measure.GetSystem(), 1);
         if (CRestChunk* rest = FindBarRest(measure))
             rest->GetVerticalEvent()->DeleteWithUndo(transaction); // Empty, it would still catch clicks.
         return &InsertVerticalEvent(transaction, measure, std::max(place->position, 1));
