@@ -25,6 +25,7 @@
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "Score/TimedVoice.h"
