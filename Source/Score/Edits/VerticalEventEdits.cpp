@@ -260,7 +260,11 @@ void CVerticalEventChunk::MoveSpannerEndsAfter(CEditTransaction& transaction, in
 
 void CVerticalEventChunk::AssignVoices(CEditTransaction& transaction, VoiceChoice choice)
 {
-    const VoiceOrder order = VoiceAssigner::AssignVoices(*this, choice);
+    ReorderVoicesWithUndo(transaction, VoiceAssigner::AssignVoices(*this, choice));
+}
+
+void CVerticalEventChunk::ReorderVoicesWithUndo(CEditTransaction& transaction, const VoiceOrder& order)
+{
     if (order != UnchangedVoiceOrder) {
         struct Follower
         {

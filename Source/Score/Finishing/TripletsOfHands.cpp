@@ -37,8 +37,13 @@ class TimedHand
 public:
     explicit TimedHand(CMeasure& measure) : measure(measure) {}
 
-    /// Where something of either staff stands that begins then.
-    void AddPosition(int32_t time, int32_t position) { positions.emplace(time, position); }
+    /// Where something of either staff stands that begins then, and the event of this one, if it has any there.
+    void AddMoment(int32_t time, int32_t position, CVerticalEventChunk* event)
+    {
+        positions.emplace(time, position);
+        if (event != nullptr)
+            events.emplace(time, event);
+    }
     void Add(CDurationChunk& chunk, int32_t start, int32_t end) { sounds.push_back({&chunk, start, end}); }
 
     /// The notes of a beam and those of a triplet stay together. False when all four voices sound already.
@@ -76,13 +81,8 @@ public:
         PutIntoEvents(transaction);
         for (const TimedVoice& sound : sounds)
             sound.chunk->ClearPermanentVoice(transaction);
-        for (const auto& [time, event] : events) {
-            for (CDurationChunk* chunk : event->CollectVoices())
-                if (const auto voice = voiceOf.find(chunk); voice != voiceOf.end())
-                    chunk->ChangePermanentVoice(transaction, voice->second);
-            event->AssignVoices(transaction, VoiceChoice::Anew);
-            measure.UpdateTiming();
-        }
+        for (const auto& [time, event] : events)
+            PutIntoVoices(transaction, *event);
         for (const auto& [voice, rest] : pauses) {
             CVerticalEventChunk*& event = events[rest.start];
             if (event == nullptr)
@@ -93,6 +93,7 @@ public:
             hidden->HideWithUndo(transaction, true);
             hidden->ChangePermanentVoice(transaction, voice);
         }
+        measure.DeleteEmptyVerticalEvents(transaction);
         measure.UpdateTiming();
     }
 
@@ -110,15 +111,22 @@ private:
         RestValue rest;
     };
 
+    void PutIntoVoices(CEditTransaction& transaction, CVerticalEventChunk& event)
+    {
+        VoiceOrder order = UnchangedVoiceOrder;
+        for (int voice = 0; voice < VoicesOfStaff; ++voice)
+            for (int slot = 0; slot < VoicesOfStaff; ++slot)
+                if (const auto chosen = voiceOf.find(event.GetVoiceChunk(order[slot]));
+                    chosen != voiceOf.end() && chosen->second == voice)
+                    std::swap(order[slot], order[voice]);
+        event.ReorderVoicesWithUndo(transaction, order);
+        for (CDurationChunk* chunk : event.CollectVoices())
+            chunk->ChangePermanentVoice(transaction, chunk->GetVoice());
+    }
+
     /// What stands so close that it was taken for one chord may begin at two times.
     void PutIntoEvents(CEditTransaction& transaction)
     {
-        for (const TimedVoice& sound : sounds) // The last of them is where the event stands.
-            events[sound.start] = nullptr;
-        std::set<const CVerticalEventChunk*> known;
-        for (auto sound = sounds.rbegin(); sound != sounds.rend(); ++sound)
-            if (CVerticalEventChunk* event = sound->chunk->GetVerticalEvent(); known.insert(event).second)
-                events[sound->start] = event;
         for (const TimedVoice& sound : sounds) {
             CVerticalEventChunk*& event = events[sound.start];
             CVerticalEventChunk& former = *sound.chunk->GetVerticalEvent();
@@ -241,6 +249,14 @@ private:
     std::vector<Pause> pauses;
 };
 
+/// What stands above one another on both staves.
+struct Moment
+{
+    int32_t position = 0;
+    int32_t time = 0;
+    std::array<std::vector<CDurationChunk*>, 2> chunks; ///< by hand
+};
+
 class BothHands
 {
 public:
@@ -248,6 +264,16 @@ public:
     {
         for (const size_t hand : {0, 1})
             triplets[hand] = CollectPossibleTriplets(*hands[hand]);
+        for (const auto& ofHand : triplets)
+            for (const TripletGroup& notes : ofHand)
+                for (const CDurationChunk* note : notes)
+                    tripletOf[note] = &notes;
+        for (const HandColumn& column : columns) {
+            moments.emplace_back().position = column.position;
+            for (const size_t hand : {0, 1})
+                if (column.events[hand] != nullptr)
+                    moments.back().chunks[hand] = column.events[hand]->CollectVoices();
+        }
     }
 
     /// Whether each hand adds up, and what stands above one another begins together.
@@ -267,17 +293,19 @@ public:
         return !hands[0]->HasDurationError() && !hands[1]->HasDurationError();
     }
 
-    bool HaveTriplets() const { return !triplets[0].empty() || !triplets[1].empty(); }
+    bool HaveTriplets() const { return !tripletOf.empty(); }
 
     void Rewrite(CEditTransaction& transaction)
     {
-        if (!FindTimes())
+        if (!FindTimes() && !FindTimesWithHeadsSideBySide())
             return;
         std::array<TimedHand, 2> timed{TimedHand(*hands[0]), TimedHand(*hands[1])};
         for (const size_t hand : {0, 1}) {
-            for (const HandColumn& column : columns) {
-                timed[hand].AddPosition(column.time, column.position);
-                for (CDurationChunk* chunk : ChunksOf(column.events[hand]))
+            for (const Moment& moment : moments) {
+                timed[hand].AddMoment(moment.time, moment.position,
+                                      moment.chunks[hand].empty() ? nullptr
+                                                                  : moment.chunks[hand].front()->GetVerticalEvent());
+                for (CDurationChunk* chunk : moment.chunks[hand])
                     timed[hand].Add(*chunk, starts.at(chunk), EndOf(*chunk, starts.at(chunk)));
             }
             if (!timed[hand].ChooseVoices(triplets[hand]))
@@ -285,6 +313,10 @@ public:
         }
         for (const size_t hand : {0, 1}) {
             DeleteGuesses(transaction, *hands[hand]);
+            for (const Moment& moment : moments)
+                for (CDurationChunk* chunk : moment.chunks[hand])
+                    if (LacksDot(*chunk))
+                        chunk->ChangeDots(transaction, 1, false);
             timed[hand].Write(transaction);
             for (const TripletGroup& notes : triplets[hand])
                 AddUnmarkedTuplet(transaction, notes, int(notes.size()), NormalCount(notes));
@@ -297,43 +329,86 @@ public:
 private:
     static int NormalCount(const TripletGroup& notes) { return int(notes.size()) / 3 * 2; }
 
-    static std::vector<CDurationChunk*> ChunksOf(const CVerticalEventChunk* event)
-    {
-        return event != nullptr ? event->CollectVoices() : std::vector<CDurationChunk*>();
-    }
-
-    /// With all possible triplets each column begins when the next of all that sounds has ended, each triplet begins on
+    /// With all possible triplets each moment begins when the next of all that sounds has ended, each triplet begins on
     /// a beat of its own, and the last notes end with the bar.
     bool FindTimes()
     {
-        for (const auto& ofHand : triplets)
-            for (const TripletGroup& notes : ofHand)
-                for (const CDurationChunk* note : notes)
-                    tripletOf[note] = &notes;
-        std::set<int32_t> ends;
+        starts.clear();
+        std::map<int32_t, bool> ends; // and whether something else ends then than a note within a triplet
         int32_t time = 0;
-        for (HandColumn& column : columns) {
-            column.time = time;
-            std::vector<const CDurationChunk*> chunks;
-            for (const CVerticalEventChunk* event : column.events)
-                for (const CDurationChunk* chunk : ChunksOf(event)) {
-                    chunks.push_back(chunk);
-                    column.time = std::max(column.time, EndOfNoteBefore(*chunk));
+        for (Moment& moment : moments) {
+            moment.time = time;
+            int32_t lengthInTriplet = 0;
+            for (const auto& ofHand : moment.chunks)
+                for (const CDurationChunk* chunk : ofHand)
+                    if (const int32_t start = EndOfNoteBefore(*chunk); start > 0) {
+                        moment.time = std::max(moment.time, start);
+                        lengthInTriplet = EndOf(*chunk, start) - start;
+                    }
+            std::vector<int32_t> begun;
+            for (const auto& ofHand : moment.chunks)
+                for (const CDurationChunk* chunk : ofHand) {
+                    const int32_t start =
+                        tripletOf.count(chunk) == 0 ? NearestEnd(ends, moment.time, lengthInTriplet / 2) : moment.time;
+                    if (!MayBegin(*chunk, start))
+                        return false;
+                    starts[chunk] = start;
+                    begun.push_back(start);
                 }
-            for (const CDurationChunk* chunk : chunks) {
-                // An eighth behind a dotted quarter stands just before the last note of a triplet.
-                const int32_t start = EndOfNoteBefore(*chunk) > 0 ? column.time : time;
-                if (!MayBegin(*chunk, start))
-                    return false;
-                starts[chunk] = start;
-                ends.insert(EndOf(*chunk, start));
-            }
-            const auto next = ends.upper_bound(column.time);
+            for (const int32_t start : begun)
+                ends.erase(start);
+            for (const auto& ofHand : moment.chunks)
+                for (const CDurationChunk* chunk : ofHand) {
+                    const auto triplet = tripletOf.find(chunk);
+                    ends[EndOf(*chunk, starts[chunk])] |=
+                        triplet == tripletOf.end() || triplet->second->back() == chunk;
+                }
+            const auto next = ends.upper_bound(moment.time);
             if (next == ends.end())
                 return false;
-            time = *next;
+            time = next->first;
         }
-        return !ends.empty() && time == *ends.rbegin() && AreSameTime(time, hands[0]->GetMeasureLength());
+        // Whatever has ended was followed by something.
+        return ends.size() == 1 && AreSameTime(time, hands[0]->GetMeasureLength());
+    }
+
+    /// An eighth behind a dotted quarter has no room of its own between two notes of a triplet, and a sixteenth none
+    /// behind the last one: what stands with them begins when a voice of its own has ended.
+    static int32_t NearestEnd(const std::map<int32_t, bool>& ends, int32_t time, int32_t farthest)
+    {
+        int32_t nearest = time, distance = farthest + TimedVoice::Tolerance;
+        for (const auto& [end, isOfOthers] : ends)
+            if (isOfOthers && std::abs(end - time) < distance)
+                nearest = end, distance = std::abs(end - time);
+        return nearest;
+    }
+
+    /// The heads of voices that meet stand side by side, some farther apart than a head is wide. But they are closer
+    /// than the notes of a triplet.
+    bool FindTimesWithHeadsSideBySide()
+    {
+        constexpr int LargestPercent = 85;
+        int32_t ofTriplets = MeasureWidth;
+        for (const auto& ofHand : triplets)
+            for (const TripletGroup& notes : ofHand)
+                for (size_t i = 1; i < notes.size(); ++i)
+                    ofTriplets = std::min(ofTriplets, notes[i]->GetVerticalEvent()->GetPosition() -
+                                                          notes[i - 1]->GetVerticalEvent()->GetPosition());
+        const int32_t farthest = std::min(2 * hands[0]->GetNominalClearance(), ofTriplets * LargestPercent / 100);
+        const std::vector<Moment> printed = moments;
+        for (size_t index = 1; index < printed.size(); ++index) {
+            if (printed[index].position - printed[index - 1].position > farthest)
+                continue;
+            moments = printed;
+            for (const size_t hand : {0, 1})
+                moments[index - 1].chunks[hand].insert(moments[index - 1].chunks[hand].end(),
+                                                       printed[index].chunks[hand].begin(),
+                                                       printed[index].chunks[hand].end());
+            moments.erase(moments.begin() + int(index));
+            if (FindTimes())
+                return true;
+        }
+        return false;
     }
 
     /// In the same triplet; 0 for its first note, and for all others.
@@ -359,14 +434,21 @@ private:
 
     int32_t EndOf(const CDurationChunk& chunk, int32_t start) const
     {
+        const int32_t written = DurationLength(chunk.GetDurationCode(), chunk.GetDots() + (LacksDot(chunk) ? 1 : 0));
         if (tripletOf.count(&chunk) > 0)
-            return EndOfSound(start, DurationLength(chunk.GetDurationCode(), 0), {3, 2, 0, 0});
+            return EndOfSound(start, written, {3, 2, 0, 0});
         const CTupletChunkData* tuplet = chunk.GetTuplet(0);
-        const bool isGuessed = tuplet != nullptr && tuplet->IsHidden();
-        return EndOfSound(start,
-                          isGuessed ? DurationLength(chunk.GetDurationCode(), chunk.GetDots())
-                                    : std::max(chunk.GetLength(true), 1),
-                          Plain);
+        const bool isPlain = tuplet == nullptr || tuplet->IsHidden(); // then it is only a guess
+        return EndOfSound(start, isPlain ? written : std::max(chunk.GetLength(true), 1), Plain);
+    }
+
+    /// An eighth that only a sixteenth follows under its beam has a dot.
+    static bool LacksDot(const CDurationChunk& chunk)
+    {
+        if (!chunk.IsBeamStart() || chunk.GetBeam()->GetStems().size() != 2 || chunk.GetTuplet(0) != nullptr)
+            return false;
+        const CDurationChunk& other = *chunk.GetBeam()->GetStems().back();
+        return chunk.GetDots() == 0 && other.GetDots() == 0 && other.GetDurationCode() == chunk.GetDurationCode() + 1;
     }
 
     static void DeleteGuesses(CEditTransaction& transaction, const CMeasure& measure)
@@ -382,6 +464,7 @@ private:
 
     Hands hands;
     std::vector<HandColumn> columns;
+    std::vector<Moment> moments;
     std::array<std::vector<TripletGroup>, 2> triplets;
     std::map<const CDurationChunk*, const TripletGroup*> tripletOf;
     std::map<const CDurationChunk*, int32_t> starts;

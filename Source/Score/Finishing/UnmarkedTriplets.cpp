@@ -55,7 +55,8 @@ bool LacksFirstNote(const std::vector<CVerticalEventChunk*>& events, const Group
         return false;
     const std::vector<CDurationChunk*> before = place[-1]->CollectVoices();
     const auto isLonger = [&](const CDurationChunk* chunk) {
-        return chunk->HoldsNotes() && chunk->GetLength(true) == 2 * WrittenLength(*group.front());
+        const bool isPlain = chunk->GetTuplet(0) == nullptr || chunk->GetTuplet(0)->IsHidden();
+        return chunk->HoldsNotes() && isPlain && WrittenLength(*chunk) == 2 * WrittenLength(*group.front());
     };
     const int32_t room = first->GetPosition() - place[-1]->GetPosition(),
                   width = group.back()->GetVerticalEvent()->GetPosition() - first->GetPosition();

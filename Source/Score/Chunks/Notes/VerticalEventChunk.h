@@ -156,6 +156,7 @@ public:
 
     /// Puts each chunk into the voice that it continues best. Slurs, trills and tuplets follow their first chunk.
     void AssignVoices(CEditTransaction& transaction, VoiceChoice choice);
+    void ReorderVoicesWithUndo(CEditTransaction& transaction, const VoiceOrder& order); ///< and brings these along
     /// Fixes the chunk that the user has put into this voice, and frees those that it has pushed out of theirs.
     void FollowVoiceChange(CEditTransaction& transaction, int voice);
     void SeparateVoices(CEditTransaction& transaction); ///< The first two selected voices change sides.
