@@ -16,6 +16,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/FormerPages.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/LayoutFixture.h"
 #include "Score/StaffBracketing.h"
@@ -659,6 +660,36 @@ TEST_F(PaginationTest, APageBreakGoesWithTheMusicThatFilledThePageBeforeIt)
                {"behind the short page", deleteBars(40, 47), expect("4 4 4 4 4 | 4 4 | 4 4 4")}});
     Bar(20).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
     CheckEach({{"most of a movement", deleteBars(4, 15), expect("4 4 | 4 4 | 4 4 4 4 4")}});
+}
+
+TEST_F(PaginationTest, APageThatBeginsAsBeforeShouldKeepTheNumberOfItsLines)
+{
+    constexpr int32_t Width = 20000;
+    BuildPart(1, 12, Width);
+    Part().pageSetup = LooseLeaves(Width, 90000);
+    Paginate();
+    const std::vector<SystemLine*> lines = Part().CollectLines();
+    ASSERT_EQ(lines.size(), 12U);
+    const FormerPages former = {{3, 4, 3}, {Bar(0).GetId(), Bar(3).GetId(), Bar(7).GetId()}};
+    struct Case
+    {
+        const char* name;
+        std::vector<int> lines;
+        std::vector<size_t> wanted;
+    };
+    for (const auto& [name, wanted, counts] :
+         {Case{"as many lines", {0, 1, 2, 3, 4, 5, 6, 7, 8, 9}, {3, 4, 3}},
+          Case{"as many, but others", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}, {3, 4, 3}},
+          Case{"one less on the first page", {0, 2, 3, 4, 5, 6, 7, 8, 9}, {2, 4, 3}},
+          Case{"without the first line of the second page", {0, 1, 2, 4, 5, 6, 7, 8, 9}, {3, 3, 3}},
+          Case{"without the second page", {0, 1, 2, 7, 8, 9}, {3, 3}},
+          Case{"more at the end", {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11}, {3, 4, 3, 2}},
+          Case{"a single one", {5}, {1}}}) {
+        std::vector<SystemLine*> now;
+        for (const int line : wanted)
+            now.push_back(lines[static_cast<size_t>(line)]);
+        EXPECT_EQ(former.FindIn(now), counts) << name;
+    }
 }
 
 TEST_F(PaginationTest, OnlyTheFirstLineIsIndentedWhenBarsComeBeforeAShortPiece)

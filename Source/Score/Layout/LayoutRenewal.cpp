@@ -15,6 +15,7 @@
 #include "Score/Layout/BeamPlacement.h"
 #include "Score/Layout/Endings.h"
 #include "Score/Layout/FilledPages.h"
+#include "Score/Layout/FormerPages.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/LooseSigns.h"
 #include "Score/Layout/NoteExtents.h"
@@ -40,7 +41,6 @@
 #include <cstdlib>
 #include <functional>
 #include <map>
-#include <numeric>
 #include <optional>
 #include <set>
 #include <type_traits>
@@ -530,41 +530,16 @@ struct LayoutRenewal::LayoutBefore
 {
     explicit LayoutBefore(const CPart& part) : atHeads(part), besideNotes(part), looseSigns(part) {}
 
-    std::vector<size_t> FindPagesIn(const std::vector<SystemLine*>& lines) const;
-
     const SignsAtHeads atHeads;
     SignsBesideNotes besideNotes;
     const LooseSigns looseSigns;
     std::optional<PlacesOfTitles> titles;
     std::map<int32_t, std::optional<bool>> sides; ///< by the ids of the signs
     ForEachLayoutSetting<NeededBefore> tables;
-    std::vector<size_t> linesOfPages;
-    std::vector<int32_t> firstBarsOfPages;    ///< their ids
+    FormerPages pages;
     std::vector<double> roomsOfBars;          ///< for their notes
     std::map<int32_t, int32_t> feetOfEndings; ///< by the ids of the bars that open their lines
 };
-
-/// Returns how many lines each page should have. Where lines have come or gone, a page that begins with the same bar as
-/// before keeps their number.
-std::vector<size_t> LayoutRenewal::LayoutBefore::FindPagesIn(const std::vector<SystemLine*>& lines) const
-{
-    if (lines.size() == std::accumulate(linesOfPages.begin(), linesOfPages.end(), size_t{0}))
-        return linesOfPages;
-    std::vector<size_t> counts = {0};
-    size_t page = 0; // of those before
-    for (const SystemLine* line : lines) {
-        const auto former = std::find(firstBarsOfPages.begin(), firstBarsOfPages.end(), line->FirstBar().GetId());
-        const bool beginsPage = former != firstBarsOfPages.end();
-        if (counts.back() > 0 && (beginsPage || counts.back() >= linesOfPages[page])) {
-            counts.push_back(0);
-            page = std::min(page + 1, linesOfPages.size() - 1);
-        }
-        if (beginsPage)
-            page = former - firstBarsOfPages.begin();
-        ++counts.back();
-    }
-    return counts;
-}
 
 LayoutRenewal::LayoutRenewal(CPart& part) : part(part), formerPaper(part.pageSetup.GetPageFormat(0))
 {
@@ -572,14 +547,14 @@ LayoutRenewal::LayoutRenewal(CPart& part) : part(part), formerPaper(part.pageSet
     before = std::make_unique<LayoutBefore>(part);
     ForEachSide(
         part, [&](const CScoreObject& sign, std::optional<bool> below) { before->sides.emplace(sign.GetId(), below); });
-    before->linesOfPages = CountLinesOfPages(part);
-    const FreshLayout fresh(part, FindSides(), before->atHeads, before->linesOfPages);
+    before->pages.lineCounts = CountLinesOfPages(part);
+    const FreshLayout fresh(part, FindSides(), before->atHeads, before->pages.lineCounts);
     const LayoutValues placed(part);
     std::apply([&](auto&... table) { (table.Note(fresh, placed, before->atHeads), ...); }, before->tables);
     fresh.former.Restore();
     part.Paginate(false);
     for (const auto& page : part.GetPages())
-        before->firstBarsOfPages.push_back(FindFirstBar(*page));
+        before->pages.firstBars.push_back(FindFirstBar(*page));
     before->titles.emplace(part);
     for (const auto& bar : part.GetSystemManager().GetSystems())
         before->roomsOfBars.push_back(RoomForNotes(*bar));
@@ -635,7 +610,7 @@ void LayoutRenewal::Run(CEditTransaction& transaction)
     part.Paginate(false);
     const bool hasSameHeight = part.pageSetup.GetPageFormat(0).height == formerPaper.height;
     const FreshLayout fresh(part, FindSides(), before->atHeads,
-                            hasSameHeight ? before->linesOfPages : std::vector<size_t>());
+                            hasSameHeight ? before->pages.lineCounts : std::vector<size_t>());
     const bool isScanned = part.pageSetup.FollowsScan();
     KeepValues([&](const auto& table) { table.Keep(fresh, isScanned); });
     if (hasSameHeight)
@@ -647,7 +622,7 @@ void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
 {
     part.Paginate(false);
     const SymbolSides sides = FindSides();
-    const auto findPages = [&] { return before->FindPagesIn(part.CollectLines()); };
+    const auto findPages = [&] { return before->pages.FindIn(part.CollectLines()); };
     const FreshLayout fresh(part, sides, before->atHeads, findPages(),
                             [&] { GiveLastLinesCompany(transaction, part, sides, findPages); });
     const std::vector<size_t> linesOfFreshPages = CountLinesOfPages(part);
@@ -672,11 +647,11 @@ void LayoutRenewal::RunNearby(CEditTransaction& transaction, bool placesNewSigns
 {
     part.Paginate(false);
     const SymbolSides sides = FindSides();
-    const FreshSigns fresh(part, sides, before->atHeads, before->linesOfPages);
+    const FreshSigns fresh(part, sides, before->atHeads, before->pages.lineCounts);
     KeepValues([&](const auto& table) { table.KeepUnreached(fresh, placesNewSigns); });
-    if (ShareRoomBetweenStaves(part, fresh.former, *fresh.needed, before->linesOfPages))
+    if (ShareRoomBetweenStaves(part, fresh.former, *fresh.needed, before->pages.lineCounts))
         part.Paginate(false);
-    if (CountLinesOfPages(part) != before->linesOfPages) { // The others on the page move together instead.
+    if (CountLinesOfPages(part) != before->pages.lineCounts) { // The others on the page move together instead.
         const LayoutValues kept(part);
         fresh.needed->Restore();
         part.Paginate(false);
@@ -743,10 +718,10 @@ void LayoutRenewal::KeepLinesOnPages(const FreshSigns& fresh, const std::vector<
 {
     size_t firstLine = 0;
     for (size_t page = 0; page < part.GetPages().size(); ++page) {
-        const bool hasMoved = page >= before->firstBarsOfPages.size() ||
-                              before->firstBarsOfPages[page] != FindFirstBar(*part.GetPages()[page]);
+        const bool hasMoved = page >= before->pages.firstBars.size() ||
+                              before->pages.firstBars[page] != FindFirstBar(*part.GetPages()[page]);
         const std::vector<size_t>& counts =
-            hasMoved && !linesOfFreshPages.empty() ? linesOfFreshPages : before->linesOfPages;
+            hasMoved && !linesOfFreshPages.empty() ? linesOfFreshPages : before->pages.lineCounts;
         const std::vector<SystemLine*> lines = part.CollectLines();
         if (page >= counts.size() || firstLine >= lines.size())
             return;

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+namespace vx {
+
+class SystemLine;
+
+/// How the lines of a part stood on its pages before an edit.
+struct FormerPages
+{
+    /// Returns how many of these lines each page should have now. Where lines have come or gone, a page that begins
+    /// with the same bar as before keeps their number.
+    std::vector<size_t> FindIn(const std::vector<SystemLine*>& lines) const;
+
+    std::vector<size_t> lineCounts;
+    std::vector<int32_t> firstBars; ///< their ids
+};
+
+} // namespace vx
