@@ -111,6 +111,16 @@ TEST_F(TempoHandover, ItStandsAtTheFirstNoteAndClearOfWhatIsThere)
     EXPECT_GT(moved.GetPitch(), HeightAt(22));
 }
 
+TEST_F(TempoHandover, ItStandsClearOfTheNextBarWhenItsOwnIsShort)
+{
+    CTextChunk& tempo = AddWords(0, FirstNote, "Andante con moto, con molta espressione");
+    Bar(1).SetWidth(CSystem::DefaultWidth / 4); // an upbeat
+    AddNote(Measure(0, 2), 2 * FirstNote, duration::Quarter, 20);
+    const int32_t id = tempo.GetId();
+    DeleteBars(0, 0);
+    EXPECT_GT(static_cast<CMeasureChunk&>(*Measure(0, 0).FindChunkById(id)).GetPitch(), HeightAt(22));
+}
+
 TEST_F(TempoHandover, TheOthersKeepItWhereOneStaffIsEmptiedOrWrittenAnew)
 {
     constexpr int HighNote = 24;

@@ -101,19 +101,23 @@ int32_t FindLift(const Signs& signs)
 {
     const CMeasure& measure = *signs.front()->GetMeasure();
     int32_t from = MeasureWidth, to = 0, bottom = INT32_MAX;
+    int32_t reach = ExtentOfLines(measure).top;
+    const auto keepOff = [&](const StaffSign::Stretch& stretch) {
+        ForEachAtStaff(*stretch.measure,
+                       {tags::VerticalEvent, tags::Slur, tags::Tuplet, tags::Trill, tags::Fermata, tags::OctaveLine},
+                       [&](const AtStaff& inside) {
+                           if (inside.from <= stretch.to && inside.to >= stretch.from)
+                               reach = std::max(reach, inside.extent.top);
+                       });
+    };
     for (CMeasureChunk* sign : signs) {
         const StaffSign outline = Outline(*sign);
         from = std::min(from, outline.GetStretches().front().from);
         to = std::max(to, outline.GetStretches().front().to);
         bottom = std::min(bottom, outline.GetExtent().bottom);
+        for (const StaffSign::Stretch& stretch : outline.GetStretches()) // Over an upbeat it reaches the next bar.
+            keepOff(stretch);
     }
-    int32_t reach = ExtentOfLines(measure).top;
-    ForEachAtStaff(measure,
-                   {tags::VerticalEvent, tags::Slur, tags::Tuplet, tags::Trill, tags::Fermata, tags::OctaveLine},
-                   [&](const AtStaff& inside) {
-                       if (inside.from <= to && inside.to >= from)
-                           reach = std::max(reach, inside.extent.top);
-                   });
     for (const auto& other : measure.GetChunks()) {
         const bool isWord = other->tag == tags::Text || other->tag == tags::Expression;
         if (!isWord || std::find(signs.begin(), signs.end(), other.get()) != signs.end())
