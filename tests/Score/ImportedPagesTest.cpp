@@ -1285,6 +1285,18 @@ TEST_F(ImportedPages, ATieOverTheEndOfALineStopsBeforeTheNewKey)
     EXPECT_TRUE(FindArcsAt(line, barline + space).empty());
 }
 
+TEST_F(ImportedPages, ATieFromTheLineBeforeBeginsBehindANewMetre)
+{
+    Import({Start(1, Time("4", 4)) + Note("C5", 4, "whole", Tie("start")),
+            Tag("print new-page='yes'") + Attributes(Time("2", 4)) + Note("C5", 2, "half", Tie("stop"))});
+    StaffLine& line = *Part().CollectLines().at(1)->FirstStaff();
+    line.EnsureDisplayItems();
+    const int32_t metre = line.FirstMeasure().GetContentLeft();
+    const int32_t space = line.GetStaffSpace();
+    EXPECT_TRUE(FindArcsAt(line, metre + space / 4).empty());
+    EXPECT_EQ(FindArcsAt(line, metre + space).size(), 1U);
+}
+
 TEST_F(ImportedPages, ANewClefIsAnnouncedBetweenTheLastNoteAndTheBarlineOfTheLineBefore)
 {
     const Text nextLine = Tag("print new-page='yes'");

@@ -15,6 +15,7 @@
 #include "Score/Layout/SlurShape.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
+#include "Score/System.h"
 
 #include <algorithm>
 #include <array>
@@ -214,7 +215,7 @@ public:
         int32_t right = endsHere ? last.right - inset(LiesLeftOfStem(*tie.GetEndNote()))
                                  : static_cast<const CTieChunk&>(last.GetChunk()).GetStretch(last).clipRight;
         int32_t left = startsHere ? first.left + inset(!LiesLeftOfStem(*tie.GetStartNote()))
-                                  : std::min(first.left + ContentLeft(first) - unit / 8, right - unit);
+                                  : std::min(first.left + FindLeftInLine(first, unit), right - unit);
         if (const int32_t end = last.right - RoomOfAccidentals(unit); endsHere && end > left + unit)
             right = std::min(right, end);
         if (const int32_t start = first.left + RoomOfDots(unit); startsHere && start < right - 2 * unit)
@@ -294,9 +295,12 @@ private:
         return notePosition * HeightOfStep + (GetTie().IsBelow() ? -Distance : Distance);
     }
 
-    static int32_t ContentLeft(const HitItem& piece)
+    /// Returns where the end of a tie begins that comes from the line before. The figures of a metre are a little wider
+    /// than their room.
+    static int32_t FindLeftInLine(const HitItem& piece, int32_t unit)
     {
-        return static_cast<const CLongChunk&>(piece.GetChunk()).GetMeasure()->GetContentLeft();
+        const CMeasure& measure = *static_cast<const CLongChunk&>(piece.GetChunk()).GetMeasure();
+        return measure.GetContentLeft() + (measure.GetSystem().BeginsTimeSignature() ? unit / 2 : -unit / 8);
     }
 };
 
