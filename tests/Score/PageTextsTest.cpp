@@ -2,12 +2,14 @@
 
 #include "Score/Edits/PageTexts.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
 #include "Score/Transposition/TransposeJob.h"
 #include "Score/WithFonts.h"
@@ -828,6 +830,23 @@ TEST_F(PagesOfPaper, ThatAreTooLowForALineGetSmallerStavesAndGiveTheFootBack)
     const Page after = look();
     EXPECT_EQ(after.feet, before.feet);
     EXPECT_EQ(after.staffSpace, before.staffSpace);
+}
+
+TEST_F(PagesOfPaper, ShowATempoOverASmallStaffAsLargeAsOverTheOthers)
+{
+    BuildPart(2, 2);
+    auto& tempo = AddChunk<CTempoSymbolChunk>(Measure(0, 0), 0);
+    tempo.SetPitch(HeightAt(12));
+    Paginate();
+    const int32_t width = WidthOfWord(tempo, Line(0).FirstStaff()->GetStaffSpace());
+    ASSERT_GT(width, 0);
+    for (const int staff : {0, 1}) { // In the end both are small, and so is the word.
+        for (int bar = 0; bar < 2; ++bar)
+            Measure(staff, bar).SetParam(CMeasure::LineSpacing, StaffSpace * 3 / 4);
+        Paginate();
+        EXPECT_NEAR(WidthOfWord(tempo, Line(0).FirstStaff()->GetStaffSpace()), staff == 0 ? width : width * 3 / 4,
+                    width / 50);
+    }
 }
 
 TEST_F(PagesOfPaper, KeepTitleAndCopyrightWhereTheyAreWhenLinesMove)

@@ -89,7 +89,8 @@ void CTempoMarkChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit
 void CTempoMarkChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
 {
     const ChunkColour colour(context, drawFlags);
-    DrawMetronomeMark(context, item.anchor, GetPitch(), beatUnit, beatDots, beatsPerMinute);
+    DrawMetronomeMark(context, item.anchor, GetPitch(), beatUnit, beatDots, beatsPerMinute,
+                      FindSizeOfTempo(*GetMeasure()));
 }
 
 bool CTempoMarkChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
@@ -107,10 +108,11 @@ void CTempoSymbolChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t un
 void CTempoSymbolChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
 {
     const ChunkColour colour(context, drawFlags);
+    const double size = FindSizeOfTempo(*GetMeasure());
     if (text.IsEmpty())
-        DrawTempoWord(context, item.anchor, GetPitch(), kind);
+        DrawTempoWord(context, item.anchor, GetPitch(), kind, size);
     else
-        DrawTempoText(context, item.anchor, GetPitch(), text);
+        DrawTempoText(context, item.anchor, GetPitch(), text, size);
 }
 
 bool CTempoSymbolChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const

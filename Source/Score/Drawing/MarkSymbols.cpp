@@ -7,13 +7,24 @@
 #include "Score/ScoreUnits.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace vx {
 
 namespace {
 
+/// Words have one size in the whole score, which suits most staves. Those of a tempo may be larger.
+bool UseFontsOfTempo(ScoreDrawContext& context, double size)
+{
+    const int larger = static_cast<int>(std::lround(context.GetLineSpacing() * size));
+    return context.UseStaffFonts(context.GetLineSpacing(), size > 1 ? larger : 0);
+}
+
 /// Metronome marks and rubato values are smaller than the notes.
-bool UseSmallerFonts(ScoreDrawContext& context) { return context.UseStaffFonts(3 * context.GetLineSpacing() / 4); }
+bool UseSmallerFonts(ScoreDrawContext& context, double size = 1)
+{
+    return context.UseStaffFonts(3 * static_cast<int>(std::lround(context.GetLineSpacing() * size)) / 4);
+}
 
 /// Hands the place of a mark, in device pixels, to one of the font set's functions.
 template <class... Parameters, class... Arguments>
@@ -54,19 +65,22 @@ void DrawExpressionText(ScoreDrawContext& context, int x, int height, const CStr
     PutMark(context, x, height, &ScoreFontSet::PutExpressionText, text);
 }
 
-void DrawTempoWord(ScoreDrawContext& context, int x, int height, int kind)
+void DrawTempoWord(ScoreDrawContext& context, int x, int height, int kind, double size)
 {
-    PutMark(context, x, height, &ScoreFontSet::PutTempoWord, kind);
+    if (UseFontsOfTempo(context, size))
+        context.PutTempoWord(context.DeviceX(x), context.InkYOfHeight(height), kind);
 }
 
-void DrawTempoText(ScoreDrawContext& context, int x, int height, const CString& text)
+void DrawTempoText(ScoreDrawContext& context, int x, int height, const CString& text, double size)
 {
-    PutMark(context, x, height, &ScoreFontSet::PutTempoText, text);
+    if (UseFontsOfTempo(context, size))
+        context.PutTempoText(context.DeviceX(x), context.InkYOfHeight(height), text);
 }
 
-void DrawMetronomeMark(ScoreDrawContext& context, int x, int height, int durationCode, int dots, int beatsPerMinute)
+void DrawMetronomeMark(ScoreDrawContext& context, int x, int height, int durationCode, int dots, int beatsPerMinute,
+                       double size)
 {
-    if (UseSmallerFonts(context))
+    if (UseSmallerFonts(context, size))
         context.PutMetronomeMark(context.DeviceX(x), context.DeviceYOfFinePosition(height), durationCode, dots,
                                  beatsPerMinute);
 }

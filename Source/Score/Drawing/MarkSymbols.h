@@ -11,9 +11,11 @@ struct TextData;
 void DrawDynamicMark(ScoreDrawContext& context, int x, int height, int kind);
 void DrawDynamicText(ScoreDrawContext& context, int x, int height, const CString& text);
 void DrawExpressionText(ScoreDrawContext& context, int x, int height, const CString& text);
-void DrawTempoWord(ScoreDrawContext& context, int x, int height, int kind);
-void DrawTempoText(ScoreDrawContext& context, int x, int height, const CString& text);
-void DrawMetronomeMark(ScoreDrawContext& context, int x, int height, int durationCode, int dots, int beatsPerMinute);
+// The size is that of the notes, unless a tempo is larger; see FindSizeOfTempo.
+void DrawTempoWord(ScoreDrawContext& context, int x, int height, int kind, double size = 1);
+void DrawTempoText(ScoreDrawContext& context, int x, int height, const CString& text, double size = 1);
+void DrawMetronomeMark(ScoreDrawContext& context, int x, int height, int durationCode, int dots, int beatsPerMinute,
+                       double size = 1);
 void DrawRubatoMark(ScoreDrawContext& context, int x, int height, int perMille);
 void DrawBreathMark(ScoreDrawContext& context, int x, int height);
 void DrawPedalMark(ScoreDrawContext& context, int x, int height, int kind);

@@ -98,9 +98,10 @@ void ScoreDrawContext::Detach()
 
 bool ScoreDrawContext::UseStaffFonts() { return UseStaffFonts(GetLineSpacing()); }
 
-bool ScoreDrawContext::UseStaffFonts(int lineSpacing)
+bool ScoreDrawContext::UseStaffFonts(int lineSpacing, int leastForWords)
 {
-    SetFontScale(device, lineSpacing, typicalLineSpacing > 0 ? typicalLineSpacing : GetLineSpacing(), scale);
+    const int usualForWords = typicalLineSpacing > 0 ? typicalLineSpacing : GetLineSpacing();
+    SetFontScale(device, lineSpacing, std::max(usualForWords, leastForWords), scale);
     return device != nullptr && HasCurrentStaff();
 }
 

@@ -54,7 +54,7 @@ public:
     /// Sizes the fonts for the current staff line, or for another distance of lines. False when there is no device
     /// context or no staff line: then there is nothing to draw on.
     bool UseStaffFonts();
-    bool UseStaffFonts(int lineSpacing);
+    bool UseStaffFonts(int lineSpacing, int leastForWords = 0); ///< which are usually as large as most staves ask
 
     // Colours, as 0x00BBGGRR. The voice is 0 to 3, or -1; the flags are DrawFlags.
     uint32_t GetColour(ScoreColour use) const { return colours[size_t(use)]; }

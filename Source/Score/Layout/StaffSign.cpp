@@ -228,10 +228,25 @@ bool StaffSign::IsName() const
     return text != nullptr && NamesPeopleOrWork(text->GetTextData());
 }
 
+double FindSizeOfTempo(const CMeasure& measure)
+{
+    constexpr double Noticeable = 1.05, Largest = 1.5;
+    const double own = std::max(measure.GetRowLineSpacing(), 1);
+    double size = 1;
+    for (const auto& other : measure.GetSystem().GetMeasures()) {
+        const CStaff& staff = other->GetStaff();
+        if (other->IsVisible() && !staff.IsOssia() && !staff.IsTablature())
+            size = std::max(size, other->GetRowLineSpacing() / own);
+    }
+    return measure.GetStaff().IsTablature() || size < Noticeable ? 1 : std::min(size, Largest);
+}
+
 int32_t WidthOfWord(const CTempoSymbolChunk& word, int32_t staffSpace)
 {
-    const CScoreDocument& document = word.GetMeasure()->GetScore().GetDocument();
-    return static_cast<int32_t>(staffSpace * ScoreFontSet::MeasureTempoWord(document, word.GetKind(), word.GetName()));
+    const CMeasure& measure = *word.GetMeasure();
+    return static_cast<int32_t>(
+        staffSpace * FindSizeOfTempo(measure) *
+        ScoreFontSet::MeasureTempoWord(measure.GetScore().GetDocument(), word.GetKind(), word.GetName()));
 }
 
 int32_t RoomOfWord(const CTempoSymbolChunk& word, int32_t staffSpace)

@@ -85,6 +85,9 @@ struct ChordSymbolSize
 /// Returns the tempo word that a metronome mark belongs to; null when there is none, or the line has no room for both.
 /// On the page the mark begins so much farther right, unless the user has put it over or under the word.
 CTempoSymbolChunk* FindWordBeside(const CTempoMarkChunk& mark);
+/// A tempo concerns all players, so over a small staff it is as large as over the largest one of its line. Returns how
+/// many times larger than the other signs of its staff.
+double FindSizeOfTempo(const CMeasure& measure);
 int32_t RoomOfWord(const CTempoSymbolChunk& word, int32_t staffSpace);
 /// Only that of its letters.
 int32_t WidthOfWord(const CTempoSymbolChunk& word, int32_t staffSpace);
