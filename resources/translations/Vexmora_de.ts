@@ -13468,6 +13468,10 @@ Jetzt speichern?</translation>
         <source>Some notes are out of the strings&apos; reach, and sound in another octave: undo, and choose a tablature that has them</source>
         <translation>Einige Noten liegen außerhalb der Saiten und klingen in einer anderen Oktave: rückgängig machen und eine Tabulatur wählen, die sie hat</translation>
     </message>
+    <message>
+        <source>No barline can go through this tremolo or tuplet</source>
+        <translation>Durch dieses Tremolo oder diese N-Tole kann kein Taktstrich gehen</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

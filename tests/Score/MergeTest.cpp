@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Edits/MeasureBeaming.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Notes/ChordFixture.h"
@@ -574,6 +575,23 @@ TEST_F(MergeTest, ANoteInATripletIsDividedAtABarline)
     Measure(1, 0).ClearWithUndo(edit, false);
     WriteShortScore(edit, Manager(), 1, "8t:48 4t:50 2.:53");
     CheckEach({{"the last one", cutAt(1), [&] { EXPECT_EQ(Bars(1, 0, 2), "8t:48 16t:50~ | 8.t:50 2.:53"); }}});
+}
+
+TEST_F(MergeTest, ABarlineStandsBesideATremoloOfTwoChords)
+{
+    WriteShortScore(edit, Manager(), 0, "2:60 2:64 2:67");
+    const auto stem = [&](size_t index) -> CStemChunk& {
+        return *Measure(0, 0).CollectVerticalEvents().at(index)->CollectStems().at(0);
+    };
+    CLongTremoloChunkData::CreateWithUndo(edit, stem(0), stem(1)); // The two last a half note together.
+    ASSERT_FALSE(Bar(0).AnyDurationError());
+    const auto cutBetween = [&] { return Bar(0).SplitWithUndo(edit, stem(1).GetVerticalEvent()->GetLinearX() - 1); };
+    CheckEach({{"behind it", cutBetween, [&] {
+                    EXPECT_EQ(Measure(0, 0).CountVerticalEvents(), 2);
+                    EXPECT_EQ(Bar(0).GetContentLength(), WholeNote / 2);
+                }}});
+    stem(2).GetVerticalEvent()->DeleteWithUndo(edit);
+    EXPECT_EQ(cutBetween(), nullptr) << "There is no other place.";
 }
 
 TEST_F(MergeTest, AVoiceThatIsHeldOverABarlineStaysOutOfTheOthersTriplet)

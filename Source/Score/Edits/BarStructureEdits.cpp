@@ -27,6 +27,7 @@
 #include "Score/TimedVoice.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
 #include <limits>
 #include <numeric>
@@ -205,7 +206,7 @@ void MoveVisibleStaves(CEditTransaction& transaction, const CSystem& source, con
 void LastAsWritten(CEditTransaction& transaction, int32_t lengthBefore, CSystem& left, CSystem& right)
 {
     if (left.GetContentLength() == 0 || right.GetContentLength() == 0 ||
-        left.GetContentLength() + right.GetContentLength() < lengthBefore)
+        left.GetContentLength() + right.GetContentLength() + TupletRounding < lengthBefore)
         return;
     for (CSystem* bar : {&left, &right})
         bar->SetParamWithUndo(transaction, CSystem::FollowMetre, false);
@@ -301,14 +302,17 @@ void RecreateSpanners(CEditTransaction& transaction, const CSystemManager& manag
 CSystem* CSystem::SplitWithUndo(CEditTransaction& transaction, int32_t x)
 {
     const int32_t drawnWidth = width;
-    if (x <= 0 || x >= drawnWidth)
+    const std::optional<int32_t> place = x <= 0 || x >= drawnWidth ? std::nullopt : FindPlaceOfNewBarline(*this, x);
+    if (!place)
         return nullptr;
+    x = *place;
     if (const CSystem* next = GetNextSystem()) // while this one is whole
         WriteOutRepeats(transaction, *next);
     WriteOutRepeats(transaction, *this);
     KeptPitches pitches(*this);
     const int32_t length = contentLength;
-    const bool endsWithNotes = params[FollowMetre] == 0 || length == measures.front()->GetMeasureLength();
+    const bool endsWithNotes =
+        params[FollowMetre] == 0 || std::abs(length - measures.front()->GetMeasureLength()) <= TupletRounding;
     std::vector<int> restingStaves;
     for (const auto& measure : measures) {
         if (measure->GetWholeMeasureRest() != nullptr)

@@ -15,7 +15,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <iterator>
 #include <optional>
+#include <set>
 
 namespace vx {
 
@@ -291,6 +293,32 @@ bool EndsEverywhereAtOnce(const CSystem& bar)
     });
 }
 
+bool IsHeldOver(const TimedVoice& timed, const FirstBehind& behind, int32_t cut)
+{
+    return timed.chunk->GetPosition() < cut && timed.start < behind.time &&
+           timed.end > behind.time + TimedVoice::Tolerance;
+}
+
+bool KeepsAllNotes(const CSystem& bar, int32_t x)
+{
+    const std::optional<FirstBehind> behind = FindFirstBehind(bar, x);
+    if (!behind || !EndsEverywhereAtOnce(bar))
+        return true;
+    for (const auto& measure : bar.GetMeasures()) {
+        const int32_t cut = CutOf(*measure, x);
+        for (const TimedVoice& timed :
+             measure->GetWholeMeasureRest() != nullptr ? std::vector<TimedVoice>() : TimeVoices(*measure)) {
+            const CDurationChunk* partner = timed.chunk->IsTremoloPart() ? timed.chunk->GetPartner() : nullptr;
+            if (partner != nullptr && (timed.chunk->GetPosition() < cut) != (partner->GetPosition() < cut))
+                return false;
+            const bool isDivided = IsHeldOver(timed, *behind, cut) && timed.chunk->tag != tags::TabulatureStem;
+            if (isDivided && (partner != nullptr || ListPartsOfHeld(timed, *behind).empty()))
+                return false;
+        }
+    }
+    return true;
+}
+
 } // namespace
 
 void DivideAtNewBarline(CEditTransaction& transaction, CSystem& bar, int32_t x)
@@ -303,11 +331,31 @@ void DivideAtNewBarline(CEditTransaction& transaction, CSystem& bar, int32_t x)
             continue; // Both bars get one.
         const int32_t cut = CutOf(*measure, x);
         for (const TimedVoice& timed : TimeVoices(*measure)) {
-            if (timed.chunk->GetPosition() < cut && timed.start < behind->time &&
-                timed.end > behind->time + TimedVoice::Tolerance)
+            if (IsHeldOver(timed, *behind, cut))
                 Divide(transaction, timed, *behind, cut);
         }
     }
+}
+
+std::optional<int32_t> FindPlaceOfNewBarline(const CSystem& bar, int32_t x)
+{
+    if (KeepsAllNotes(bar, x))
+        return x;
+    std::set<int32_t> events;
+    for (const auto& measure : bar.GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            if (!event->IsGrace() && measure->GetWholeMeasureRest() == nullptr)
+                events.insert(event->GetLinearX());
+        }
+    }
+    std::optional<int32_t> nearest;
+    for (auto next = events.begin(); next != events.end(); ++next) {
+        const int32_t between = next == events.begin() ? 0 : (*std::prev(next) + *next) / 2;
+        const bool isNearer = !nearest || std::abs(between - x) < std::abs(*nearest - x);
+        if (between > 0 && isNearer && KeepsAllNotes(bar, between))
+            nearest = between;
+    }
+    return nearest;
 }
 
 } // namespace vx

@@ -16,6 +16,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/DiagramRoom.h"
+#include "Score/Edits/HeldChords.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
@@ -212,8 +213,10 @@ void SignEdits::InsertBarline(int32_t x, CommandId command)
     const StaffLine::MeasureHit hit = context.GetCurrentStaffLine()->MeasureAt(x, false);
     if (hit.measure == nullptr || hit.x <= 0)
         return;
-    const EditLevel step(transaction, undo::InsertBarline);
     CSystem& left = hit.measure->GetSystem();
+    if (!FindPlaceOfNewBarline(left, hit.x))
+        return context.GetView().ShowMessage(QObject::tr("No barline can go through this tremolo or tuplet"));
+    const EditLevel step(transaction, undo::InsertBarline);
     std::vector<StemGroups> groupsByHand; // of each staff
     for (const auto& measure : left.GetMeasures())
         groupsByHand.push_back(FindGroupsByHand(*measure));
