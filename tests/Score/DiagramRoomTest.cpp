@@ -90,6 +90,32 @@ TEST_F(RoomForDiagrams, IsMadeAroundATextWithoutHeight)
     EXPECT_EQ(Breaks(), "2 2");
 }
 
+/// A chord that the user puts in, on paper with a title and a copyright.
+TEST_F(RoomForDiagrams, IsMadeUnderTheTitleWhichStaysOnThePaper)
+{
+    constexpr int32_t Height = 30000;
+    Part().pageSetup = LooseLeaves(Width, Height);
+    for (int bar = 0; bar < 4; ++bar)
+        Measure(0, bar).SetSpacingWithUndo(building, bar < 2 ? 6 * Gap : Gap, Gap, StaffSpace);
+    CTextChunk& title = AddText(Measure(0, 0), 32, "Lieder op. 5");
+    Part().Relayout();
+    ASSERT_EQ(Breaks(), "2 2");
+    const auto findTitle = [&] {
+        const std::vector<PlacedText> head = FindHead(*Part().FirstPage());
+        return head.empty() ? CRect() : head.front().box;
+    };
+    const CRect before = findTitle();
+    ASSERT_FALSE(before.IsEmpty());
+    auto& symbol = AddChunk<CGuitarChordChunk>(Measure(0, 0), 1000);
+    symbol.SetPitch(HeightAt(12));
+    Part().Relayout();
+    MakeRoomForDiagrams(building, {&Line(0)});
+    Part().Relayout();
+    EXPECT_NEAR(findTitle().top, before.top, StaffSpace / 4);
+    StaffLine& first = *Line(0).FirstStaff();
+    EXPECT_GT(ItemOf(title, first).bottom, StaffSign(symbol).GetExtent().top) << "the diagram lies on the title";
+}
+
 /// A page that was printed without the rhythm of its tablatures: they stand close below what is above them.
 class RoomForRhythm : public WithFonts, public LayoutFixture
 {

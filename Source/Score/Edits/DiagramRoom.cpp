@@ -9,6 +9,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/Fermatas.h"
 #include "Score/Layout/HeightOnPage.h"
 #include "Score/Layout/ScorePage.h"
@@ -184,6 +185,7 @@ public:
             if (staffLine.GetStaff().IsTablature() && box.top < place.GetLines().top)
                 rhythm.push_back(box);
         }
+        CollectHead();
         CollectSigns();
         LiftSigns(signsBelow, rhythm);
         LiftSymbols();
@@ -211,6 +213,15 @@ public:
         };
         const SystemLine& line = staffLine.GetSystemLine();
         const bool isFirst = line.IsFirstOnPage() && line.FirstStaff() == &staffLine;
+        if (isFirst && !isScanned) {
+            const ScorePage& page = line.GetPage();
+            const int32_t bottom = page.GetFormat().topMargin + page.GetHeaderHeight();
+            const int32_t besideComposer = bottom - (line.GetPart().showComposer ? ScorePage::ComposerHeight : 0);
+            keepBelow({0, 0, page.GetContentWidth(), besideComposer - Gap}, unprinted);
+            keepBelow({page.GetContentWidth() / 2, 0, page.GetContentWidth(), bottom - Gap}, unprinted);
+            for (const Sign& text : head)
+                keepBelow(text.box, unprinted);
+        }
         if (isFirst) {
             int32_t highest = Edge;
             for (const Sign& sign : signs)
@@ -247,8 +258,11 @@ public:
         return std::clamp(top - bottom - BetweenLines, 0, std::max(staffLine.GetSpaceAbove(), 0));
     }
 
-    void Lift(CEditTransaction& transaction) const
+    /// The texts at the head of the page stay where they are on the paper, while the staff goes down by that much.
+    void Lift(CEditTransaction& transaction, int32_t lowered) const
     {
+        for (const Sign& text : head)
+            LiftSign(transaction, *text.chunk, place.AsHeight(lowered));
         for (const std::vector<Sign>* moved : {&signsBelow, &symbols, &signs}) {
             for (const Sign& sign : *moved) {
                 if (sign.lift > 0)
@@ -273,12 +287,32 @@ private:
             boxes.push_back(sign.GetLiftedBox());
     }
 
+    /// On a scanned page a title has no other room than the signs.
+    void CollectHead()
+    {
+        const SystemLine& line = staffLine.GetSystemLine();
+        if (!line.IsFirstOnPage() || line.GetPart().pageSetup.FollowsScan())
+            return;
+        const std::vector<PlacedText> texts = FindHead(line.GetPage());
+        for (const HitItem* item : staffLine.GetDisplayItems()) {
+            if (std::any_of(texts.begin(), texts.end(), [&](const PlacedText& placed) {
+                    return placed.text == &item->GetChunk() && !IsTextForAll(placed.text->GetTextData(), false);
+                }))
+                head.push_back({&item->GetChunk(), place.BoxOf(*item)});
+        }
+    }
+
+    bool IsInHead(const CChunk& chunk) const
+    {
+        return std::any_of(head.begin(), head.end(), [&](const Sign& text) { return text.chunk == &chunk; });
+    }
+
     void CollectSigns()
     {
         const CRect lines = place.GetLines();
         const int32_t foot = symbols.empty() ? lines.top : symbols.front().box.bottom;
         for (const HitItem* item : staffLine.GetDisplayItems()) {
-            if (item->GetChunk().tag == tags::GuitarChord || !IsSign(item->GetChunk()))
+            if (item->GetChunk().tag == tags::GuitarChord || !IsSign(item->GetChunk()) || IsInHead(item->GetChunk()))
                 continue;
             const CRect box = place.BoxOf(*item);
             if (box.Center().y < foot)
@@ -342,6 +376,7 @@ private:
 
     StaffLine& staffLine;
     const StaffOnPage place;
+    std::vector<Sign> head; ///< the texts of the page that hang on the staff
     std::vector<CRect> events;
     std::vector<CRect> rhythm;    ///< of a tablature, with its lines
     std::vector<Sign> signsBelow; ///< between the symbols and the notes
@@ -352,9 +387,10 @@ private:
 void MakeRoom(CEditTransaction& transaction, StaffLine& staffLine, bool isScanned)
 {
     const UnprintedAboveStaff unprinted(staffLine);
-    if (const int32_t lacking = unprinted.FindLacking(isScanned); lacking > 0)
+    const int32_t lacking = unprinted.FindLacking(isScanned);
+    if (lacking > 0)
         staffLine.SetSpaceAboveWithUndo(transaction, staffLine.FirstMeasure().GetParam(CMeasure::SpaceAbove) + lacking);
-    unprinted.Lift(transaction);
+    unprinted.Lift(transaction, lacking);
 }
 
 void MakeRoomInLines(CEditTransaction& transaction, const CPart& part, bool isScanned)
@@ -482,12 +518,18 @@ void MakeRoomOnMorePages(CEditTransaction& transaction, CPart& part)
 
 } // namespace
 
-void MakeRoomForDiagrams(CEditTransaction& transaction, const SystemLine& line)
+void MakeRoomForDiagrams(CEditTransaction& transaction, const std::vector<SystemLine*>& lines)
 {
-    for (const auto& staffLine : line.GetStaffLines()) {
-        if (staffLine->FirstChunk(nullptr, tags::GuitarChord) != nullptr)
-            MakeRoom(transaction, *staffLine, line.GetPart().pageSetup.FollowsScan());
+    if (lines.empty())
+        return;
+    const PlacesOfAllTitles titles(*lines.front()->GetPart().GetScore());
+    for (const SystemLine* line : lines) {
+        for (const auto& staffLine : line->GetStaffLines()) {
+            if (staffLine->FirstChunk(nullptr, tags::GuitarChord) != nullptr)
+                MakeRoom(transaction, *staffLine, line->GetPart().pageSetup.FollowsScan());
+        }
     }
+    titles.PutBack(transaction);
 }
 
 void MakeRoomForUnprinted(CScoreDocument& document)

@@ -183,10 +183,8 @@ void ChooseChordAppearance(ScoreContext& editing, int32_t choice)
         editing.GetTransaction().Run<COpScoreChordAppearance>(score, choice);
         score.RelayoutParts();
         for (const auto& part : score.GetParts()) {
-            for (const SystemLine* line : part->CollectLines()) {
-                if (choice == setting::ChordNameAndFretboard)
-                    MakeRoomForDiagrams(editing.GetTransaction(), *line);
-            }
+            if (choice == setting::ChordNameAndFretboard)
+                MakeRoomForDiagrams(editing.GetTransaction(), part->CollectLines());
         }
     }
     editing.GetView().ShowEditedScore();

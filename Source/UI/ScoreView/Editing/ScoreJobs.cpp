@@ -170,8 +170,7 @@ bool ApplyStaffChanges(ScoreContext& context, CStaff& clicked, const StaffChange
     if (wanted.type && wanted.type->kind == StaffType::Tablature)
         stages.push_back([&] { // The note values stand where the chord symbols were.
             clicked.GetPart().Relayout();
-            for (const SystemLine* each : clicked.GetPart().CollectLines())
-                MakeRoomForDiagrams(transaction, *each);
+            MakeRoomForDiagrams(transaction, clicked.GetPart().CollectLines());
         });
     if (wanted.barsPerLine)
         stages.push_back([&] {

@@ -342,7 +342,8 @@ void SignEdits::InsertGuitarChord(int32_t x)
 void SignEdits::MakeRoomForDiagram()
 {
     context.RefreshIfChanged();
-    MakeRoomForDiagrams(transaction, context.GetCurrentStaffLine()->GetSystemLine());
+    MakeRoomForDiagrams(transaction, {&context.GetCurrentSystemLine()});
+    context.RefreshIfChanged();
 }
 
 void SignEdits::EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk)
