@@ -1,6 +1,9 @@
 #include "Framework/Dialogs/Dialog.h"
+#include "IO/MusicXmlComposer.h"
+#include "IO/XmlFiles.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/StaffSign.h"
 #include "UI/Dialogs/WholeScore/InstrumentTemplatesDialog.h"
 #include "UI/EditingTest.h"
 
@@ -178,6 +181,38 @@ TEST_F(SystemManagerTest, ApplyToNewLeavesTheFirstDocumentAlone)
     EXPECT_NE(Bars().GetStaff(0)->GetMeasure(4)->FindChunkByTag(tags::Rehearsal), nullptr);
     EXPECT_EQ(Bars().GetSystem(4)->GetParam(CSystem::TopOffset), 0);
     EXPECT_EQ(first.GetScore().GetParts().front()->GetSystemManager().GetStaffCount(), 4);
+}
+
+/// A dynamic between two staves, which has room above the lower one, comes down to it with the staff that goes.
+TEST_F(SystemManagerTest, DynamicsOfAPlayersPartStandClearOfItsNotes)
+{
+    using namespace compose;
+    const XmlFiles files;
+    const auto hand = [](const char* pitch, int staff) {
+        Text notes;
+        for (int note = 0; note < 4; ++note)
+            notes += Note(pitch, 1, "quarter", Tag("staff", staff), staff);
+        return notes;
+    };
+    Measures music(8,
+                   Direction(Tag("dynamics", Tag("f")), Tag("staff", 1)) + hand("G5", 1) + Backup(4) + hand("C2", 2));
+    music.front() = compose::Start(1, Time("4", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + music.front();
+    Open(files.MakeFile(compose::Score({music})));
+    ASSERT_EQ(Bars().GetStaffCount(), 2);
+    RunOnLine(SystemManager, 0, {Tick(0, false), Click("btnApplyToNew")});
+    ASSERT_EQ(Bars().GetStaffCount(), 1);
+    int dynamics = 0;
+    for (const CMeasure* measure : Bars().GetStaff(0)->GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag != tags::Dynamic || chunk->IsHidden())
+                continue;
+            ++dynamics;
+            const Extent extent = StaffSign::Find(*chunk)->GetExtent();
+            const CVerticalEventChunk& note = *measure->CollectVerticalEvents().front();
+            EXPECT_TRUE(extent.top < note.GetBottom() || extent.bottom > note.GetTop()) << measure->GetIndex();
+        }
+    }
+    EXPECT_GT(dynamics, 0);
 }
 
 TEST_F(SystemManagerTest, EachPlayersPartIsSavedUnderANameOfItsOwn)

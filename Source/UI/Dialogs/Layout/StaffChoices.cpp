@@ -115,6 +115,8 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
     const bool hasOwnLines = JudgeLines(transaction, copy).areOurs;
     FixLines(transaction, copy);
     ApplyNames(transaction, copy);
+    copy.Relayout();
+    LayoutRenewal signs(copy); // Those that stood between two staves come to the notes of one.
     ApplyVisibility(transaction, *copy.CollectLines().front(), All);
     MoveLinesTogether(transaction, copy);
     copy.SetSpacing(transaction, PaddingOfCopy, RoomAroundStavesOfCopy, RoomAroundStavesOfCopy);
@@ -124,6 +126,7 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
     copy.Relayout();
     if (hasOwnLines)
         CloseUpLines(transaction, copy);
+    signs.Run(transaction);
     for (const SystemLine* line : copy.CollectLines())
         KeepSignsClear(transaction, *line);
     copy.Relayout();
