@@ -124,6 +124,21 @@ TEST_F(PlayersPartTest, OnlyTheLineWithTheNameIsIndented)
         EXPECT_EQ(Line(line).GetLeftIndent(), 0) << line;
 }
 
+TEST_F(PlayersPartTest, NamesLeaveAMarginInWhichNothingIsPrinted)
+{
+    constexpr int32_t Narrow = 10 * UnitsPerMillimetre, IntoMargin = -7 * UnitsPerMillimetre;
+    BuildPart(1, 1, 40000);
+    Part().pageSetup.templates[DocumentPageSetup::SingleTemplate].leftMargin = Narrow;
+    Staff(0).SetName("Alto");
+    Bar(0).SetParam(CSystem::LabelPosition, IntoMargin);
+    Bar(0).SetParam(CSystem::LeftIndent, Narrow); // The name would have room.
+    Paginate();
+    NameInstruments(building, Part());
+    Paginate();
+    EXPECT_GE(Narrow + Line(0).GetNamesX(), 5 * UnitsPerMillimetre);
+    EXPECT_GT(Line(0).GetLeftIndent(), Narrow);
+}
+
 TEST_F(PlayersPartTest, AStaffThatWasNeverNamedGetsNoName)
 {
     for (const auto& [name, shown] :

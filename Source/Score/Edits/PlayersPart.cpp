@@ -839,6 +839,7 @@ void TakeBackRoomOfWords(CEditTransaction& transaction, const CStaff& staff)
 void NameInstruments(CEditTransaction& transaction, CPart& part)
 {
     constexpr int32_t RoomForNames = 6705, NamesX = 0;
+    constexpr int32_t UnprintedEdge = 5 * UnitsPerMillimetre;
     CScoreDocument& document = part.GetScore()->GetDocument();
     const auto& parts = part.GetScore()->GetParts();
     const bool haveOneStaff = std::all_of(
@@ -855,10 +856,12 @@ void NameInstruments(CEditTransaction& transaction, CPart& part)
     if (!isNamed)
         return;
     SystemLine& line = *part.FirstPage()->GetLines().front();
-    const bool haveRoom = std::all_of(staves.begin(), staves.end(), [&](const auto& staff) {
-        return FindIndentForName(part.GetScore()->textStyles, staff->GetName(), line.GetNamesX()) <=
-               line.GetLeftIndent();
-    });
+    // Names in a narrow margin would lie where no printer prints.
+    const bool arePrinted = line.GetPage().GetFormat().leftMargin + line.GetNamesX() >= UnprintedEdge;
+    const bool haveRoom = arePrinted && std::all_of(staves.begin(), staves.end(), [&](const auto& staff) {
+                              return FindIndentForName(part.GetScore()->textStyles, staff->GetName(),
+                                                       line.GetNamesX()) <= line.GetLeftIndent();
+                          });
     if (haveRoom)
         return;
     if (const int32_t lacking = RoomForNames - line.GetLeftIndent(); lacking > 0) {
