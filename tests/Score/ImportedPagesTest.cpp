@@ -2220,6 +2220,30 @@ TEST_F(ImportedPages, StavesAreNoLargerThanInTheFileUnlessAllMusicHasRoomOnOnePa
         << "as in our own files";
 }
 
+TEST_F(ImportedPages, SmallStavesOfAFileStaySoOnOtherPaper)
+{
+    Measures music(120, Note("C5", 1, "quarter") + Note("D5", 1, "quarter") + Note("r", 2, "half"));
+    music.front() = Start(1, Time("4", 4)) + music.front();
+    Text file = Score(std::vector<Measures>(4, music));
+    file.insert(file.find("<part-list"),
+                Tag("defaults", Tag("scaling", Tag("millimeters", "4.8") + Tag("tenths", "40"))));
+    CEditTransaction building(document, nullptr);
+    ASSERT_TRUE(MusicXMLImporter(document.GetScore(), progress).Import(building, MakeFile(file)));
+    const auto findSpace = [&] { return Part().CollectLines().front()->FirstStaff()->GetStaffSpace(); };
+    const int32_t space = findSpace();
+    const int pages = Part().GetPageCount();
+    ASSERT_EQ(space, 432);
+    for (int turns = 0; turns < 6; ++turns) {
+        DocumentPageSetup setup = Part().pageSetup;
+        for (PageFormat& format : setup.templates)
+            std::swap(format.width, format.height);
+        Part().SetPageSetupWithUndo(document.GetTransaction(), setup, true);
+        EXPECT_LE(findSpace(), space) << turns;
+    }
+    EXPECT_GT(findSpace(), space * 9 / 10) << "They shrink each time.";
+    EXPECT_EQ(Part().GetPageCount(), pages);
+}
+
 TEST_F(ImportedPages, SongsWithShortWordsHaveMoreBarsInALine)
 {
     const auto countLines = [&](const Text& words) {

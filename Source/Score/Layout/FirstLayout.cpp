@@ -98,26 +98,30 @@ struct WantedStaves
     int32_t largestSpace = CMeasure::DefaultLineSpacing;
 };
 
-/// Returns the space between the lines of a file's staves. Many small ones are for reading along, few are to be played
-/// from.
+/// Many small staves are for reading along, few are to be played from.
+double FindLeastMillimetresOfStaff(size_t staffCount) { return staffCount > 3 ? 4.6 : 5.4; }
+int32_t FindSpaceInStaff(double millimetres)
+{
+    return static_cast<int32_t>(std::lround(millimetres * UnitsPerMillimetre / 4));
+}
+
+/// Returns the space between the lines of a file's staves.
 int32_t FindSpaceOfFile(double sizeOfStaves, size_t staffCount)
 {
-    constexpr double MillimetresOfStaff = 7, LeastOfFew = 5.4, LeastOfMany = 4.6;
+    constexpr double MillimetresOfStaff = 7;
     constexpr double Noticeable = 0.95;
-    const double millimetres = std::max(sizeOfStaves * MillimetresOfStaff, staffCount > 3 ? LeastOfMany : LeastOfFew);
-    const auto space = static_cast<int32_t>(std::lround(std::min(millimetres, MillimetresOfStaff) * 360 / 4));
+    const double millimetres = std::max(sizeOfStaves * MillimetresOfStaff, FindLeastMillimetresOfStaff(staffCount));
+    const int32_t space = FindSpaceInStaff(std::min(millimetres, MillimetresOfStaff));
     return space < Noticeable * CMeasure::DefaultLineSpacing ? space : CMeasure::DefaultLineSpacing;
 }
 
 /// A system of many staves gets smaller ones, so that it fits on the page.
-void ChooseStaffSize(CPart& part, double factor, WantedStaves wanted)
+double FindStaffSpace(const CPart& part, const PageFormat& page, WantedStaves wanted)
 {
-    CSystemManager& manager = part.GetSystemManager();
-    const PageFormat page = part.pageSetup.GetPageFormat(0);
+    const auto& staves = part.GetSystemManager().GetStaves();
     const int32_t height = page.height - page.topMargin - page.bottomMargin;
-    const auto shown =
-        static_cast<int>(std::count_if(manager.GetStaves().begin(), manager.GetStaves().end(),
-                                       [](const auto& staff) { return staff->GetFirstVisibleMeasure() != nullptr; }));
+    const auto shown = static_cast<int>(std::count_if(
+        staves.begin(), staves.end(), [](const auto& staff) { return staff->GetFirstVisibleMeasure() != nullptr; }));
     // The staves of a song are as large as if it had one less.
     const int counted = shown - (wanted.areSung ? 1 : 0);
     const int32_t usual = std::min(CMeasure::DefaultLineSpacing *
@@ -127,12 +131,34 @@ void ChooseStaffSize(CPart& part, double factor, WantedStaves wanted)
                                        100,
                                    wanted.largestSpace);
     const int32_t fitting = std::clamp(height / (std::max(shown, 1) * RoomOfStaff), SmallestStaffSpace, usual);
-    const int32_t space = std::max(static_cast<int32_t>(fitting * factor * FindSizeForPaper(page)), SmallestStaffSpace);
+    return fitting * FindSizeForPaper(page);
+}
+
+void ChooseStaffSize(CPart& part, double factor, WantedStaves wanted)
+{
+    CSystemManager& manager = part.GetSystemManager();
+    const double chosen = factor * FindStaffSpace(part, part.pageSetup.GetPageFormat(0), wanted);
+    const int32_t space = std::max(static_cast<int32_t>(chosen), SmallestStaffSpace);
     const CSystemManager::UpdatePause pause(manager);
     for (const auto& staff : manager.GetStaves()) {
         for (CMeasure* measure : staff->GetMeasures())
             measure->SetParam(CMeasure::LineSpacing, staff->IsTablature() ? space * TablaturePercent / 100 : space);
     }
+}
+
+/// Staves that were smaller than usual on their former paper, as those of a file can be, stay so on another one. But
+/// there they may have shrunk to save a page, and must not do so again and again.
+int32_t FindLargestSpace(const CPart& part, const PageFormat& former, WantedStaves wanted)
+{
+    constexpr double Noticeable = 0.9;
+    const auto& staves = part.GetSystemManager().GetStaves();
+    const CStaff& staff = *staves.front();
+    const double space = static_cast<double>(staff.GetMeasure(0)->GetParam(CMeasure::LineSpacing)) * 100 /
+                         (staff.IsTablature() ? TablaturePercent : 100);
+    if (former == part.pageSetup.GetPageFormat(0) || space >= Noticeable * FindStaffSpace(part, former, wanted))
+        return wanted.largestSpace;
+    return std::max(static_cast<int32_t>(std::lround(space / FindSizeForPaper(former))),
+                    FindSpaceInStaff(FindLeastMillimetresOfStaff(staves.size())));
 }
 
 /// The sizes of words and rehearsal marks in new music. They follow the staves beside which they stand.
@@ -1056,7 +1082,8 @@ LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part)
 
 static void LayOut(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine,
                    const std::function<bool()>& isCancelled, std::optional<double> sizeOfStaves,
-                   SignsBesideNotes* formerSigns, const std::vector<size_t>& linesOfFile = {})
+                   SignsBesideNotes* formerSigns, const std::vector<size_t>& linesOfFile = {},
+                   const PageFormat* formerPaper = nullptr)
 {
     CSystemManager& manager = part.GetSystemManager();
     std::optional<WordSizes> wordSizes;
@@ -1066,6 +1093,8 @@ static void LayOut(CEditTransaction& transaction, CPart& part, const SymbolSides
     WantedStaves wanted = {HasLyrics(part)};
     if (sizeOfStaves)
         wanted.largestSpace = FindSpaceOfFile(*sizeOfStaves, manager.GetStaves().size());
+    if (formerPaper != nullptr)
+        wanted.largestSpace = FindLargestSpace(part, *formerPaper, wanted);
     ChooseStaffSize(part, 1, wanted);
     {
         const CSystemManager::UpdatePause pause(manager);
@@ -1099,12 +1128,12 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
     LayOut(transaction, part, sides, barsPerLine, isCancelled, sizeOfStaves, nullptr, linesOfFile);
 }
 
-void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides)
+void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, const PageFormat& former)
 {
     DropLinesOfFile(transaction, part);
     SignsBesideNotes signs(part);
     LayOut(
-        transaction, part, sides, 0, [] { return false; }, {}, &signs);
+        transaction, part, sides, 0, [] { return false; }, {}, &signs, {}, &former);
 }
 
 } // namespace vx

@@ -61,7 +61,7 @@ void LayOutNewMusic(
 
 /// Does so for music that was laid out before for other paper. Its signs keep their places beside their notes. The part
 /// must be paginated.
-void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides);
+void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, const PageFormat& former);
 
 /// On narrow paper LayOutNewMusic makes smaller staves. This gives titles, names and words the size that goes with
 /// them, when the part has had other paper.

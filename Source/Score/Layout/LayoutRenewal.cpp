@@ -791,7 +791,7 @@ void LayoutRenewal::RunWithNewLines(CEditTransaction& transaction)
     CScore& score = *part.GetScore();
     const CETextStyleMgr formerStyles = score.textStyles;
     FitTextsToPaper(part, formerPaper);
-    LayOutOnOtherPaper(transaction, part, FindSides());
+    LayOutOnOtherPaper(transaction, part, FindSides(), formerPaper);
     sharedDynamics.Follow();
     former.MakeUndoable(transaction);
     const CETextStyleMgr styles = std::exchange(score.textStyles, formerStyles);
