@@ -395,6 +395,11 @@ static void AddLinesAbove(std::vector<PlacedText>& foot, const ScorePage& page)
     }
 }
 
+std::vector<PlacedText> FindTextsOfFirstStaff(const ScorePage& page)
+{
+    return page.GetLines().empty() ? std::vector<PlacedText>() : FindTexts(FindStaffOfHead(page), IsAny);
+}
+
 std::vector<PlacedText> FindFoot(const ScorePage& page)
 {
     if (page.GetLines().empty())

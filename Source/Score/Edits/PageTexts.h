@@ -152,6 +152,7 @@ struct PlacedText
 };
 std::vector<PlacedText> FindHead(const ScorePage& page); ///< the texts above its music, such as the title
 std::vector<PlacedText> FindFoot(const ScorePage& page); ///< the texts at its lower edge, such as the copyright
+std::vector<PlacedText> FindTextsOfFirstStaff(const ScorePage& page); ///< all of them, wherever they stand
 
 /// Whether a text stands as high as the title and the composer that the score itself prints.
 bool StandsBesideHeadings(const PlacedText& placed, const ScorePage& page);

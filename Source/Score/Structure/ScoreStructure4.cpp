@@ -945,11 +945,12 @@ const CScoreStructure4::SourceCopy& CScoreStructure4::GetCopyOf(const CPart& sou
     return copies.at({&source, withLongRests});
 }
 
-/// They have come with the first bar, which has another width and stands at another height now.
+/// They have come with the first bars, which have other widths and stand at another height now, so that a subtitle may
+/// lie among the signs of the music.
 static void ReturnToTitle(CEditTransaction& transaction, const ScorePage& page,
                           std::vector<std::pair<TextData, CPoint>> texts)
 {
-    for (const PlacedText& placed : FindHead(page)) {
+    for (const PlacedText& placed : FindTextsOfFirstStaff(page)) {
         const auto former = std::find_if(texts.begin(), texts.end(), [&](const auto& text) {
             return HaveSameWords(text.first, placed.text->GetTextData());
         });
