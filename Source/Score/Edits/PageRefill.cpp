@@ -24,6 +24,7 @@
 #include "Score/TimedVoice.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <set>
 #include <utility>
@@ -80,10 +81,72 @@ std::vector<CSystem*> FindBarsWithCrowdedWords(const CPart& part)
 
 } // namespace
 
+/// Whether one has to turn to the last page for a single line.
+static bool HasLoneLastLine(const CPart& part)
+{
+    const auto& pages = part.GetPages();
+    return pages.size() > 1 && pages.back()->GetLines().size() == 1 && pages[pages.size() - 2]->GetLines().size() > 1 &&
+           !pages.back()->GetLines().front()->FirstBar().HasForcedBreak();
+}
+
+static double FindHeightOfLines(const CPart& part)
+{
+    double sum = 0;
+    const std::vector<SystemLine*> lines = part.CollectLines();
+    for (const SystemLine* line : lines)
+        sum += line->GetHeight();
+    return sum / static_cast<double>(std::max<size_t>(lines.size(), 1));
+}
+
+/// Whether the bars would need a page less if they filled their lines.
+static bool MaySavePage(CEditTransaction& transaction, const CPart& part)
+{
+    const LinesOnPaper lines = JudgeLines(transaction, part);
+    double room = -static_cast<double>(part.FirstPage()->GetHeaderHeight());
+    for (const auto& page : part.GetPages())
+        room += page.get() == part.LastPage() ? 0 : page->GetContentHeight();
+    const double needed = std::ceil(lines.share * static_cast<double>(part.CollectLines().size()));
+    return lines.areOurs && lines.share < 1 && needed * FindHeightOfLines(part) < room;
+}
+
+void EditWholeLines(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit)
+{
+    bool wasAlone = false;
+    double formerHeight = 0;
+    part.VisitPaper([&] {
+        wasAlone = HasLoneLastLine(part);
+        formerHeight = FindHeightOfLines(part);
+    });
+    KeepPageTexts(transaction, part, edit);
+    if (part.pageSetup.FollowsScan() || part.GetScore()->GetViewMode() == CScore::LongView)
+        return;
+    part.Relayout();
+    constexpr double MuchLower = 0.95;
+    const bool mayRefill = FindHeightOfLines(part) < MuchLower * formerHeight && MaySavePage(transaction, part);
+    if (!mayRefill && (wasAlone || !HasLoneLastLine(part)))
+        return;
+    KeepPageTexts(transaction, part, [&] {
+        part.Paginate(false);
+        LayoutRenewal renewal(part);
+        if (mayRefill) {
+            DropLinesOfFile(transaction, part);
+            RefillAllLines(transaction, part);
+            part.Paginate(false);
+            renewal.PutSignsBesideNotes(transaction);
+            for (const auto& bar : part.GetSystemManager().GetSystems())
+                SpaceNaturally(transaction, *bar, true);
+        }
+        if (HasFilledLines(transaction, part))
+            renewal.RunForOtherLines(transaction);
+        SaveLastPage(transaction, part);
+    });
+}
+
 bool HasCrowdedWords(const CPart& part) { return !FindBarsWithCrowdedWords(part).empty(); }
 
 PageRefill::PageRefill(CEditTransaction& transaction, CPart& part)
-    : transaction(transaction), part(part), areOurs(HasFilledLines(transaction, part)), lines(part), breaks(part),
+    : transaction(transaction), part(part), areOurs(HasFilledLines(transaction, part)),
+      hadLoneLine(HasLoneLastLine(part)), lines(part), breaks(part),
       barCount(part.GetSystemManager().GetSystemCount()), pageCount(part.GetPages().size()), renewal(part)
 {}
 
@@ -264,7 +327,7 @@ void PageRefill::PlaceAnew(const std::vector<CSystem*>& refilled, bool mayBreakA
             SpaceNaturally(transaction, *bar, true);
         if (!mayBreakAnew)
             renewal.Run(transaction);
-        if (mayBreakAnew || part.GetPages().size() > pageCount) // The last line may have become alone on a page.
+        if (mayBreakAnew || part.GetPages().size() > pageCount || (!hadLoneLine && HasLoneLastLine(part)))
             renewal.RunForOtherLines(transaction);
         if (mayBreakAnew)
             KeepSignsClear(transaction, part);

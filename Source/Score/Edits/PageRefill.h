@@ -6,6 +6,7 @@
 #include "Score/Layout/LayoutRenewal.h"
 
 #include <cstddef>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -61,6 +62,7 @@ private:
     CEditTransaction& transaction;
     CPart& part;
     const bool areOurs; ///< Whether the program has filled most lines.
+    const bool hadLoneLine;
     const FormerLines lines;
     const BreaksBehindFullPages breaks;
     const int barCount;
@@ -68,6 +70,10 @@ private:
     LayoutRenewal renewal;
     std::optional<PageTexts> texts;
 };
+
+/// Makes an edit that brings whole lines or staves, or takes some. Titles and copyright stay on their pages: see
+/// KeepPageTexts. When it has left the last line alone on its page, the others take that in, or give it company.
+void EditWholeLines(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit);
 
 bool HasCrowdedWords(const CPart& part);
 

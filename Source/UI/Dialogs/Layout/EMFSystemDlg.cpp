@@ -5,6 +5,7 @@
 #include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Resources/Commands.h"
 #include "Resources/ResourceTables.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Instruments/InstrumentNames.h"
@@ -492,7 +493,7 @@ void CEMFSystemDlg::InsertStaff(bool below)
     const CSystem& firstBar = context.GetCurrentSystemLine().FirstBar();
     {
         const EditLevel step(context.GetTransaction(), undo::CreateStaff);
-        KeepPageTexts(context.GetTransaction(), context.GetActivePart(), [&] {
+        EditWholeLines(context.GetTransaction(), context.GetActivePart(), [&] {
             CStaff& added =
                 *context.GetActivePart().InsertStaffWithUndo(context.GetTransaction(), index, CStaff::Normal, &model);
             // The first instrument of the table is meant for a right hand.
@@ -513,10 +514,11 @@ void CEMFSystemDlg::RemoveStaff()
     const CSystem& firstBar = context.GetCurrentSystemLine().FirstBar();
     {
         const EditLevel step(context.GetTransaction(), undo::DeleteStaff);
-        LayoutRenewal layout(context.GetActivePart());
-        KeepPageTexts(context.GetTransaction(), context.GetActivePart(),
-                      [&] { GetStaff(row).DeleteWithUndo(context.GetTransaction()); });
-        layout.RunForNewSigns(context.GetTransaction()); // the other hand now shows what it shared
+        EditWholeLines(context.GetTransaction(), context.GetActivePart(), [&] {
+            LayoutRenewal layout(context.GetActivePart());
+            GetStaff(row).DeleteWithUndo(context.GetTransaction());
+            layout.RunForNewSigns(context.GetTransaction()); // the other hand now shows what it shared
+        });
     }
     ShowEditedLine(firstBar);
 }

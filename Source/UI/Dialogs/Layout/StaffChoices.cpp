@@ -1,6 +1,7 @@
 #include "UI/Dialogs/Layout/StaffChoices.h"
 
 #include "Score/Edits/NamedInstrument.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Layout/FirstLayout.h"
@@ -94,7 +95,7 @@ void StaffChoices::Apply(CEditTransaction& transaction, SystemLine& line) const
     CPart& part = firstBar.GetPart();
     ApplyNames(transaction, part);
     if (m_bApplyVisibility) {
-        KeepPageTexts(transaction, part, [&] {
+        EditWholeLines(transaction, part, [&] {
             LayoutRenewal renewal(part); // Signs that stood between two staves come to the notes of one.
             ApplyVisibility(transaction, *part.FindSystemLineOfBar(firstBar), scope);
             renewal.Run(transaction);

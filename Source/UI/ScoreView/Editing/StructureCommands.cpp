@@ -3,6 +3,7 @@
 #include "App/Vexmora4Doc.h"
 #include "App/VexmoraMultiDocTemplate.h"
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
@@ -120,7 +121,7 @@ void MoveLines(ScoreContext& context, TextId step,
         CEditTransaction& transaction = context.GetTransaction();
         CPart& part = context.GetActivePart();
         const EditLevel level(transaction, step);
-        KeepPageTexts(transaction, part, [&] {
+        EditWholeLines(transaction, part, [&] {
             edit(transaction, context.GetCurrentSystemLine());
             UpdateAllVoices(transaction, part);
         });
@@ -160,8 +161,8 @@ void DeleteCurrentStaff(ScoreContext& context)
     {
         CEditTransaction& transaction = context.GetTransaction();
         const EditLevel level(transaction, undo::DeleteStaff);
-        KeepPageTexts(transaction, context.GetActivePart(),
-                      [&] { context.GetCurrentStaffLine()->DeleteStaffWithUndo(transaction); });
+        EditWholeLines(transaction, context.GetActivePart(),
+                       [&] { context.GetCurrentStaffLine()->DeleteStaffWithUndo(transaction); });
     }
     context.RefreshIfChanged();
 }
