@@ -2087,6 +2087,55 @@ TEST_F(ImportedPages, ASubtitleKeepsOffTheNameOfTheComposer)
         EXPECT_EQ(page.HeadingAt({x, box.bottom}), std::nullopt);
 }
 
+TEST_F(ImportedPages, SmallWordsGrowWithTheStavesUntilTheyCanBeRead)
+{
+    Measures measures(40, Note("C5", 4, "whole", Lyric(1, "single", "sing")));
+    measures.front() = Start(1, Time("4", 4)) + measures.front();
+    Import(measures);
+    int32_t& height = document.GetScore().textStyles.styles[CETextStyleMgr::LyricStyle].font.height;
+    for (const auto& [before, percent, after] : {std::tuple(11, 120, 13), {11, 150, ReadableLyrics}, {18, 150, 18}}) {
+        height = -before;
+        document.GetScore().ScaleWithUndo(document.GetTransaction(), percent);
+        EXPECT_EQ(height, -after) << before << " at " << percent << " %";
+        document.GetScore().ScaleWithUndo(document.GetTransaction(), 10000 / percent);
+    }
+}
+
+/// Whether or not its lines have been filled anew meanwhile, as by a transposition.
+TEST_F(ImportedPages, MusicThatLeavesItsScanKeepsItsLinesAndTheSizeOfItsWords)
+{
+    Text bar;
+    for (int note = 0; note < 4; ++note)
+        bar += Note("C5", 1, "quarter", Lyric(1, "single", "sing"));
+    Measures measures(24, bar);
+    measures.front() = Start(1, Time("4", 4)) + bar;
+    CEditTransaction building(document, nullptr);
+    const CString file = MakeFile(Score(std::vector<Measures>(6, measures)));
+    ASSERT_TRUE(MusicXMLImporter(document.GetScore(), progress).Import(building, file));
+    const DocumentPageSetup onPaper = Part().pageSetup;
+    for (size_t line = 0; line < Part().CollectLines().size(); ++line) { // Each fills a page.
+        PageFormat scanned = onPaper.GetPageFormat(0);
+        scanned.height = scanned.height * 2 / 5;
+        Part().pageSetup.AddRecognizedPage(scanned);
+    }
+    Part().pageSetup.mode = DocumentPageSetup::FromRecognition;
+    const int32_t& height = document.GetScore().textStyles.styles[CETextStyleMgr::LyricStyle].font.height =
+        -ReadableLyrics * 3 / 4;
+    Part().Relayout();
+    const auto findLines = [&] {
+        std::vector<int> starts;
+        for (const SystemLine* line : Part().CollectLines())
+            starts.push_back(line->FirstBar().GetIndex());
+        return starts;
+    };
+    const std::vector<int> lines = findLines();
+    const int32_t before = height;
+    Part().SetPageSetupWithUndo(document.GetTransaction(), onPaper, true);
+    EXPECT_FALSE(Part().pageSetup.FollowsScan());
+    EXPECT_EQ(findLines(), lines);
+    EXPECT_EQ(height, before);
+}
+
 TEST_F(ImportedPages, StayFullWhenTheScoreGetsLarger)
 {
     const Text words = Direction(Tag("words font-size='20'", "with a very heavy hand")); // They grow with it.

@@ -146,8 +146,8 @@ bool HasCrowdedWords(const CPart& part) { return !FindBarsWithCrowdedWords(part)
 
 PageRefill::PageRefill(CEditTransaction& transaction, CPart& part)
     : transaction(transaction), part(part), areOurs(HasFilledLines(transaction, part)),
-      hadLoneLine(HasLoneLastLine(part)), lines(part), breaks(part),
-      barCount(part.GetSystemManager().GetSystemCount()), pageCount(part.GetPages().size()), renewal(part)
+      hadLoneLine(HasLoneLastLine(part)), lines(part), breaks(part), barCount(part.GetSystemManager().GetSystemCount()),
+      pageCount(part.GetPages().size()), renewal(part)
 {}
 
 void PageRefill::TakeTextsOut(int percent)

@@ -39,15 +39,15 @@ bool HasOtherPaper(const DocumentPageSetup& a, const DocumentPageSetup& b)
     return false;
 }
 
-/// Lines keep their bars on other paper, unless notes and words would have to stand much closer there, or a page is far
-/// too low for one of them. Those that the program has chosen are not torn apart either, and get larger staves again
-/// where the page was so low.
-bool SuitNewPaper(const LinesOnPaper& before, const LinesOnPaper& now)
+/// Lines keep their bars on other paper, unless notes and words would have to stand much closer there. Those that the
+/// program has chosen are not torn apart either. On a scanned page the heights of lines say nothing: its last staff has
+/// all the room down to the margin.
+bool SuitNewPaper(const LinesOnPaper& before, const LinesOnPaper& now, bool wereScanned)
 {
     constexpr double TooHigh = 1.12; // Staves can move together a little.
     constexpr double FullPage = 0.8, HigherPage = 1.1;
     if (now.height > TooHigh * std::max(before.height, 1.0) ||
-        (before.areOurs && before.height > FullPage && before.height > HigherPage * now.height))
+        (before.areOurs && !wereScanned && before.height > FullPage && before.height > HigherPage * now.height))
         return false;
     constexpr double MostPressure = 1.1;
     constexpr double MostWidening = 1.1;
@@ -161,7 +161,8 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
 {
     Paginate(false);
     const FormerLines lines(*this);
-    const bool isOnPaper = !pageSetup.FollowsScan() && !setup.FollowsScan();
+    const bool wasScanned = pageSetup.FollowsScan();
+    const bool isOnPaper = !wasScanned && !setup.FollowsScan();
     std::optional<LinesOnPaper> linesBefore;
     std::optional<LayoutRenewal> renewal;
     if (keepLineBreaks && !setup.FollowsScan() && HasOtherPaper(pageSetup, setup)) {
@@ -182,9 +183,10 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     if (renewal) {
         Paginate(false);
         renewal->PutSignsBesideNotes(transaction);
-        if (!SuitNewPaper(*linesBefore, JudgeLines(transaction, *this)))
+        if (!SuitNewPaper(*linesBefore, JudgeLines(transaction, *this), wasScanned))
             renewal->RunWithNewLines(transaction);
-        else if (const bool areSpaced = SpaceTighterBars(transaction, *this, lines); linesBefore->areOurs)
+        else if (const bool areSpaced = SpaceTighterBars(transaction, *this, lines);
+                 linesBefore->areOurs && !wasScanned)
             renewal->Run(transaction);
         else if (areSpaced)
             renewal->RunNearby(transaction);
@@ -227,6 +229,10 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
     CETextStyleMgr scaled = textStyles;
     for (size_t i = CETextStyleMgr::FirstOwnStyle; i < scaled.styles.size(); ++i)
         scaled.styles[i].font.height = scaled.styles[i].font.height * percentOfWords / 100;
+    // Words that are sung keep a size that can be read, and smaller ones come up to it.
+    int32_t& lyrics = scaled.styles[CETextStyleMgr::LyricStyle].font.height;
+    if (percent > 100)
+        lyrics = std::min(lyrics, std::max(lyrics * percent / 100, -ReadableLyrics));
     transaction.Run<COpScoreTextStylesChange>(*this, scaled);
     for (size_t i = 0; i < parts.size(); ++i) {
         const auto& part = parts[i];

@@ -50,8 +50,6 @@ constexpr int RoomOfStaff = 11; // with the spaces around it
 constexpr int PercentOfEnsemble = 85;
 constexpr int PercentOfTrio = 93;
 
-constexpr int32_t ReadableHeight = 15; // of words that are sung, in 96ths of an inch: 11 points
-
 /// How much smaller staves may get for one more line on a page. With less, they would look small beside other music;
 /// with more, songs take 3 % more pages.
 constexpr double SmallestForAnotherLine = 0.86;
@@ -88,7 +86,7 @@ bool HasLyrics(const CPart& part)
 void EnlargeLyrics(CScore& score, double size)
 {
     FontDescription& font = score.textStyles.styles[CETextStyleMgr::LyricStyle].font;
-    font.height = std::min(font.height, -static_cast<int32_t>(std::lround(ReadableHeight * size)));
+    font.height = std::min(font.height, -static_cast<int32_t>(std::lround(ReadableLyrics * size)));
 }
 
 /// What decides about the size of new staves, apart from their number.
@@ -146,19 +144,20 @@ void ChooseStaffSize(CPart& part, double factor, WantedStaves wanted)
     }
 }
 
-/// Staves that were smaller than usual on their former paper, as those of a file can be, stay so on another one. But
-/// there they may have shrunk to save a page, and must not do so again and again.
-int32_t FindLargestSpace(const CPart& part, const PageFormat& former, WantedStaves wanted)
+/// Staves that were smaller than usual on their former paper, as those of a scan or a file can be, stay so on another
+/// one. But those that the program has chosen may have shrunk to save a page, and must not do so again and again.
+int32_t FindLargestSpace(const CPart& part, const FormerPages& former, WantedStaves wanted)
 {
     constexpr double Noticeable = 0.9;
     const auto& staves = part.GetSystemManager().GetStaves();
     const CStaff& staff = *staves.front();
     const double space = static_cast<double>(staff.GetMeasure(0)->GetParam(CMeasure::LineSpacing)) * 100 /
                          (staff.IsTablature() ? TablaturePercent : 100);
-    if (former == part.pageSetup.GetPageFormat(0) || space >= Noticeable * FindStaffSpace(part, former, wanted))
+    const bool isChosen = !former.wereScanned && space >= Noticeable * FindStaffSpace(part, former.format, wanted);
+    if (former.format == part.pageSetup.GetPageFormat(0) || isChosen)
         return wanted.largestSpace;
-    return std::max(static_cast<int32_t>(std::lround(space / FindSizeForPaper(former))),
-                    FindSpaceInStaff(FindLeastMillimetresOfStaff(staves.size())));
+    return std::clamp(static_cast<int32_t>(std::lround(space / FindSizeForPaper(former.format))),
+                      FindSpaceInStaff(FindLeastMillimetresOfStaff(staves.size())), wanted.largestSpace);
 }
 
 /// The sizes of words and rehearsal marks in new music. They follow the staves beside which they stand.
@@ -1042,7 +1041,7 @@ void FitTextsToPaper(CPart& part, const PageFormat& former)
     const double before = FindSizeForPaper(former);
     const double now = FindSizeForPaper(part.pageSetup.GetPageFormat(0));
     CETextStyleMgr usual;
-    usual.styles[CETextStyleMgr::LyricStyle].font.height = -ReadableHeight;
+    usual.styles[CETextStyleMgr::LyricStyle].font.height = -ReadableLyrics;
     const bool isFirst = part.GetScore()->GetParts().front().get() == &part; // The styles are those of all parts.
     for (size_t i = 0; isFirst && i < CETextStyleMgr::FirstOwnStyle; ++i) {
         const int32_t usualHeight = usual.styles[i].font.height;
@@ -1083,18 +1082,19 @@ LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part)
 static void LayOut(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine,
                    const std::function<bool()>& isCancelled, std::optional<double> sizeOfStaves,
                    SignsBesideNotes* formerSigns, const std::vector<size_t>& linesOfFile = {},
-                   const PageFormat* formerPaper = nullptr)
+                   const FormerPages* former = nullptr)
 {
     CSystemManager& manager = part.GetSystemManager();
     std::optional<WordSizes> wordSizes;
     if (sizeOfStaves)
         wordSizes.emplace(*part.GetScore(), *sizeOfStaves);
-    EnlargeLyrics(*part.GetScore(), FindSizeForPaper(part.pageSetup.GetPageFormat(0)));
+    if (former == nullptr || !former->wereScanned)
+        EnlargeLyrics(*part.GetScore(), FindSizeForPaper(part.pageSetup.GetPageFormat(0)));
     WantedStaves wanted = {HasLyrics(part)};
     if (sizeOfStaves)
         wanted.largestSpace = FindSpaceOfFile(*sizeOfStaves, manager.GetStaves().size());
-    if (formerPaper != nullptr)
-        wanted.largestSpace = FindLargestSpace(part, *formerPaper, wanted);
+    if (former != nullptr)
+        wanted.largestSpace = FindLargestSpace(part, *former, wanted);
     ChooseStaffSize(part, 1, wanted);
     {
         const CSystemManager::UpdatePause pause(manager);
@@ -1128,7 +1128,7 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
     LayOut(transaction, part, sides, barsPerLine, isCancelled, sizeOfStaves, nullptr, linesOfFile);
 }
 
-void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, const PageFormat& former)
+void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, const FormerPages& former)
 {
     DropLinesOfFile(transaction, part);
     SignsBesideNotes signs(part);

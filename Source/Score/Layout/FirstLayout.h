@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Score/Layout/PageFormat.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <functional>
@@ -15,7 +17,6 @@ class CScoreObject;
 class CSystem;
 class CTextChunk;
 class ScorePage;
-struct PageFormat;
 
 /// For each slur, tuplet, dynamic mark or hairpin whose side is given, whether it lies below the notes. The others get
 /// the usual side. Beams with notes on two staves have one only when they do not lie between the two. Texts, trills,
@@ -59,9 +60,19 @@ void LayOutNewMusic(
     const std::function<bool()>& isCancelled = [] { return false; }, std::optional<double> sizeOfStaves = {},
     const std::vector<size_t>& linesOfFile = {});
 
+/// The pages that music leaves for others.
+struct FormerPages
+{
+    PageFormat format;
+    bool wereScanned; ///< The words of such pages keep the size in which they were printed.
+};
 /// Does so for music that was laid out before for other paper. Its signs keep their places beside their notes. The part
 /// must be paginated.
-void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, const PageFormat& former);
+void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides,
+                        const FormerPages& former);
+
+/// So many 96ths of an inch high are words that are sung, at the least, when the program chooses their size: 11 points.
+constexpr int32_t ReadableLyrics = 15;
 
 /// On narrow paper LayOutNewMusic makes smaller staves. This gives titles, names and words the size that goes with
 /// them, when the part has had other paper.

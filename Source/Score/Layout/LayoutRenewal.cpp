@@ -541,7 +541,8 @@ struct LayoutRenewal::LayoutBefore
     std::map<int32_t, int32_t> feetOfEndings; ///< by the ids of the bars that open their lines
 };
 
-LayoutRenewal::LayoutRenewal(CPart& part) : part(part), formerPaper(part.pageSetup.GetPageFormat(0))
+LayoutRenewal::LayoutRenewal(CPart& part)
+    : part(part), formerPages({part.pageSetup.GetPageFormat(0), part.pageSetup.FollowsScan()})
 {
     part.Paginate(false);
     before = std::make_unique<LayoutBefore>(part);
@@ -608,7 +609,7 @@ void LayoutRenewal::KeepValues(Function keep) const
 void LayoutRenewal::Run(CEditTransaction& transaction)
 {
     part.Paginate(false);
-    const bool hasSameHeight = part.pageSetup.GetPageFormat(0).height == formerPaper.height;
+    const bool hasSameHeight = part.pageSetup.GetPageFormat(0).height == formerPages.format.height;
     const FreshLayout fresh(part, FindSides(), before->atHeads,
                             hasSameHeight ? before->pages.lineCounts : std::vector<size_t>());
     const bool isScanned = part.pageSetup.FollowsScan();
@@ -790,8 +791,8 @@ void LayoutRenewal::RunWithNewLines(CEditTransaction& transaction)
     const SharedDynamics sharedDynamics(part);
     CScore& score = *part.GetScore();
     const CETextStyleMgr formerStyles = score.textStyles;
-    FitTextsToPaper(part, formerPaper);
-    LayOutOnOtherPaper(transaction, part, FindSides(), formerPaper);
+    FitTextsToPaper(part, formerPages.format);
+    LayOutOnOtherPaper(transaction, part, FindSides(), formerPages);
     sharedDynamics.Follow();
     former.MakeUndoable(transaction);
     const CETextStyleMgr styles = std::exchange(score.textStyles, formerStyles);
