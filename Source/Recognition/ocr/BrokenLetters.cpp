@@ -14,6 +14,7 @@ constexpr double WidestStroke = 0.65;                      // of the rest of its
 constexpr double LowestZ = 0.8, HighestZ = 1.8;            // by its width; an equals sign is lower
 constexpr double LeastShared = 0.6;                        // of the width of the shorter stroke
 constexpr int WidestGap = 1, UnevenEnds = 1, Lowering = 2; // pixels
+constexpr int RowsForUnevenRow = 8;                        // the arch of a large "m" rises above its first stroke
 
 bool IsStroke(const SymbolResult& symbol)
 {
@@ -22,7 +23,8 @@ bool IsStroke(const SymbolResult& symbol)
 
 bool StandAlike(const CRect& a, const CRect& b)
 {
-    return std::abs(a.top - b.top) <= UnevenEnds && std::abs(a.bottom - b.bottom) <= UnevenEnds;
+    const int uneven = std::max(UnevenEnds, std::min(a.Height(), b.Height()) / RowsForUnevenRow);
+    return std::abs(a.top - b.top) <= uneven && std::abs(a.bottom - b.bottom) <= UnevenEnds;
 }
 
 /// An "i" has one, which is further right in slanted print.

@@ -77,6 +77,20 @@ TEST(OcrLineAssembler, CorrectsCharactersByTheirLineAndCutsWords)
     }
 }
 
+/// In large print, its arch rises above the first stroke.
+TEST(OcrLineAssembler, AnMWhoseFirstStrokeHasComeOffIsOneInTheNameOfAChord)
+{
+    CImage page(200, 140);
+    CCharRecognizer recognizer;
+    recognizer.SetReferenceImage(&page, 0, 0);
+    SymbolList& symbols = recognizer.results.symbols;
+    SetLine(symbols, "G", "G", {50, 100});
+    symbols.push_back({{72, 82, 78, 100}, "l", {}, SymbolGroup::Recognized});
+    symbols.push_back({{78, 80, 100, 100}, "n", {}, SymbolGroup::Recognized});
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "Gm|");
+}
+
 TEST(OcrLineAssembler, SyllablesFarApartDoNotJoinTheWordsThatStandCloser)
 {
     CCharRecognizer recognizer;
