@@ -379,12 +379,25 @@ const CLocStem* FindTwinBeside(const CLocStem& a, const CLocStem& b, const Staff
     return std::abs(freeEnd(larger) - freeEnd(smaller)) <= WidestBreak ? &smaller : nullptr;
 }
 
+/// The dots behind the heads of a chord stand above each other, and where a tie joins them they look like a stem.
+bool ConsistsOfDotsOf(const CLocStem& stroke, const CLocStem& stem)
+{
+    CRect dots;
+    int count = 0;
+    for (const CLocNote& note : stem.notes)
+        if (note.dots > 0 && RectsOverlap(note.dotsRect, stroke.stemRect))
+            dots.UnionWith(note.dotsRect), ++count;
+    return count > 1 && dots.Height() > 2 * stroke.stemRect.Height() / 3;
+}
+
 const CLocStem* LoserOf(CLocStem& right, CLocStem& left, const StaffLocData& staff)
 {
     if (const CLocStem* const twin = FindTwin(right, left))
         return twin;
     if (const CLocStem* const twin = FindTwinBeside(right, left, staff))
         return twin;
+    if (ConsistsOfDotsOf(right, left))
+        return &right;
     for (const auto settle : {AccidentalCutsStem, FlagCoversHeads, ResolveStemPair})
         if (const CLocStem* loser = settle(right, left, staff.context))
             return loser;

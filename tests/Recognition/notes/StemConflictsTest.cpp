@@ -366,6 +366,20 @@ TEST_F(DrawnStems, AreOneWhereTwoPiecesHaveGrownToTheSameStroke)
     EXPECT_EQ(Heads(Staff().stems[0]), "up 131 130 127");
 }
 
+/// A tie joins them to one stroke beside the heads. The stem is broken, so that only a short piece of it is left there.
+TEST_F(DrawnStems, AreNoDotsOfAChord)
+{
+    CLocStem chord = Stem(300, 205, 275, "l133 l131 l129"), dots = Stem(318, 224, 275, "l133 l131 l129");
+    for (CLocNote& note : chord.notes)
+        note.dots = 1, note.dotsRect = {CPoint(316, note.headRect.top + 5), CSize(7, 7)};
+    chord.UpdateBoundRect();
+    for (const CLocStem& stem : {chord, dots})
+        set.InsertStemRecord(0, stem);
+    ResolveSharedStems(set);
+    ASSERT_EQ(Staff().StemCount(), 1);
+    EXPECT_EQ(Staff().stems[0].stemRect.left, 300);
+}
+
 TEST(StemsBetweenStaves, AreWholeWhereEachStaffHasFoundAPiece)
 {
     DrawnPage page(1000, 600);
