@@ -196,6 +196,26 @@ TEST_F(MisreadMeasure, IsDoubtfulWhereAVoiceEntersWithoutRestUnlessOthersExplain
     }
 }
 
+TEST_F(MisreadMeasure, IsDoubtfulWhereHiddenRestsFillHalfOfIt)
+{
+    Write(1, "1:48 | 4:48 4:50 4:52 4:50 | 1:48");
+    for (const auto& [upper, isDoubtful] : {std::pair("2:72 4:74 4:72", true), {"4:72 4:74 4:72 4:71", false}}) {
+        Write(0, "1:72 | " + std::string(upper) + " | 1:72");
+        {
+            const EditLevel level(edit, undo::Properties);
+            EventAt(0).DeleteWithUndo(edit);
+        }
+        Repaired();
+        DoubtSilentMeasures(Manager());
+        EXPECT_FALSE(Measure(0, 1).HasDurationError());
+        EXPECT_EQ(Measure(0, 1).IsDoubtful(), isDoubtful) << upper;
+        const EditLevel level(edit, undo::Properties);
+        for (const int bar : {0, 1, 2})
+            for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                event->DeleteWithUndo(edit);
+    }
+}
+
 TEST_F(MisreadMeasure, IsDoubtfulWhereANoteWithAnOrdinaryStemBecomesSmall)
 {
     for (const int steps : {5, 7}) {

@@ -122,6 +122,8 @@ bool HasAllButRests(const CMeasure& measure);
 /// Such rests are put in, but hidden.
 void FillEndsOfVoices(CEditTransaction& transaction, CMeasure& measure);
 void FillEndsOfVoices(CEditTransaction& transaction, CSystemManager& manager);
+/// Where print shows nothing for half a measure or more, a note was missed, whatever hidden rests make up for it.
+void DoubtSilentMeasures(const CSystemManager& manager);
 
 // The hands of a piano in the table of instruments
 constexpr int32_t PianoRight = 0, PianoLeft = 1;

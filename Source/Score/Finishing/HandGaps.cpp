@@ -364,4 +364,42 @@ void FillEndsOfVoices(CEditTransaction& transaction, CSystemManager& manager)
     manager.UpdateTiming();
 }
 
+/// For how long only hidden rests stand in the measure.
+static int32_t LengthOfSilence(const CMeasure& measure)
+{
+    std::vector<TimedVoice> chunks = TimeVoices(measure);
+    std::stable_sort(chunks.begin(), chunks.end(), [](const auto& a, const auto& b) { return a.start < b.start; });
+    int32_t silence = 0, seenUntil = 0, end = 0;
+    for (const TimedVoice& timed : chunks) {
+        end = std::max(end, timed.end);
+        if (timed.chunk->IsHidden())
+            continue;
+        silence += std::max(timed.start - seenUntil, 0);
+        seenUntil = std::max(seenUntil, timed.end);
+    }
+    return silence + end - seenUntil;
+}
+
+/// Whether the voice may go on in the other hand of a piano, which then has several, or gaps as well.
+static bool MayGoOnInOtherHand(const CMeasure& measure)
+{
+    const CStaff& staff = measure.GetStaff();
+    const auto mayHoldVoice = [&](const CStaff* other) {
+        if (other == nullptr || !other->IsInGrandStaffWith(staff))
+            return false;
+        const CMeasure& hand = *other->GetMeasure(measure.GetIndex());
+        return hand.CountUsedVoices() > 1 || LengthOfSilence(hand) > 0;
+    };
+    return mayHoldVoice(staff.GetPrevStaff()) || mayHoldVoice(staff.GetNextStaff());
+}
+
+void DoubtSilentMeasures(const CSystemManager& manager)
+{
+    for (const auto& bar : manager.GetSystems())
+        for (const auto& measure : bar->GetMeasures())
+            if (const int32_t silence = LengthOfSilence(*measure);
+                silence > 0 && 2 * silence >= measure->GetMeasureLength() && !MayGoOnInOtherHand(*measure))
+                measure->SetDoubtful();
+}
+
 } // namespace vx

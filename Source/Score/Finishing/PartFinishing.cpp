@@ -663,6 +663,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     finisher.DoubtLoneGraceNotes();
     finisher.DoubtEmptyMeasures();
     FillEndsOfVoices(transaction, *systemManager);
+    DoubtSilentMeasures(*systemManager);
     finisher.EndLongBarsWithTheirNotes();
     for (const auto& bar : systemManager->GetSystems()) {
         if (BeginsMovement(*bar))
