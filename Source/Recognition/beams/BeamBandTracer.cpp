@@ -84,7 +84,7 @@ BeamLine BeamBandTracer::TraceEnd(CLocStem::End end)
         if (start.density < LeastDensity)
             continue;
         const Band left = Extend(EndPiece(start, -1), -1), right = Extend(EndPiece(start, +1), +1);
-        const Band band = Measured({left.x1, left.y1, right.x2, right.y2, seed.thickness});
+        const Band band = WithoutLineAtEnds({{left.x1, left.y1, right.x2, right.y2, seed.thickness}});
         if (band.Extent() < 2 * space || band.density < 0 || !CheckClearance(band))
             continue;
         const int denser = band.density - best.density, longer = band.Extent() - best.Extent();
@@ -168,6 +168,21 @@ BeamBandTracer::Band BeamBandTracer::TrimEnd(const Band& piece, const Band& last
            PerMille(Measured(last.Between(x, x + 2)).density, piece.density) >= LeastDensity)
         x += direction;
     return direction > 0 ? last.Between(last.x1, x + 1) : last.Between(x + 1, last.x2);
+}
+
+/// A thin band may have been followed on along the staff line in which the beam lies.
+BeamBandTracer::Band BeamBandTracer::WithoutLineAtEnds(const Band& band) const
+{
+    const auto isLine = [&](int x) {
+        const Run ink = image.ColumnRunAt(x, band.YAt(x) + band.thickness / 2);
+        return ink.black && ink.Length() < leastRun;
+    };
+    int left = band.x1, right = band.x2;
+    while (left < right && isLine(left))
+        ++left;
+    while (left < right && isLine(right))
+        --right;
+    return Measured(band.Between(left, right));
 }
 
 /// Whether it is the outermost line, and no part of a larger black mass.

@@ -34,6 +34,7 @@ private:
     Band EndPiece(const Band& band, int direction) const;
     Band Extend(const Band& piece, int direction) const;
     Band TrimEnd(const Band& piece, const Band& last, int direction) const;
+    Band WithoutLineAtEnds(const Band& band) const;
     bool CheckClearance(const Band& band) const;
 
     const CRunLengthImage& image;

@@ -1,6 +1,7 @@
 #include "Recognition/beams/BeamLine.h"
 
 #include "Recognition/DrawnPage.h"
+#include "Recognition/beams/BeamBandTracer.h"
 #include "Recognition/beams/StemBeams.h"
 
 #include <gmock/gmock.h>
@@ -62,6 +63,25 @@ TEST_F(Beams, AreThickerThanALineThatIsFarThickerThanTheOthers)
     staff.Build(uneven, page.Runs(), NoteheadSizePair::Of(uneven), 0);
     EXPECT_TRUE(TraceBeam({100, 62}, 499, 390, staff).valid);
     EXPECT_FALSE(TraceBeam({100, Top + Space}, 499, 390, staff).valid);
+}
+
+/// There the edge of the line is ragged, so that it is nearly as thick as the thinnest beam.
+TEST_F(Beams, DoNotGoOnAlongTheStaffLineInWhichTheyLie)
+{
+    constexpr int Space = 16, Top = 100, Left = 100, Right = 180;
+    StaffRecord record = page.Staff(10, 490, Top, Space);
+    record.lineSum = 15;
+    for (int line = 0; line < 5; ++line)
+        page.Fill({10, Top + line * Space + 1, 490, Top + line * Space + 2});
+    page.Fill({Right, Top + 2, Right + 28, Top + 3});
+    page.Fill({Left, Top - 3, Right, Top + 6});
+    const CRect stem(Right - 4, Top - 3, Right, Top + 70);
+    page.Fill(stem);
+    staff.Build(record, page.Runs(), NoteheadSizePair::Of(record), 0);
+    staff.lineInk = 3 * Space;
+    const BeamLine beam = BeamBandTracer(stem, staff, staff.MinBeamRun()).TraceBothEnds()[CLocStem::Upper];
+    ASSERT_TRUE(beam.valid);
+    EXPECT_NEAR(beam.x2, Right, 2);
 }
 
 TEST_F(Beams, CountLinesThatHaveRunIntoEachOther)
