@@ -122,6 +122,28 @@ Rect16 BoundsOfStaff(const StaffRecord& staff)
             std::max(staff.First().Bottom(), staff.Last().Bottom())};
 }
 
+/// What has the size of a whole note in a staff. Where a fermata stands above one, the columns of both together do not
+/// show where the note ends.
+std::vector<Rect16> FindWholeHeads(const CRunLengthImage& image, const StaffTable& staves)
+{
+    constexpr double Narrowest = 1.3, Widest = 2.5, Lowest = 0.8, Highest = 1.5; // in spaces
+    std::vector<Rect16> heads;
+    for (const std::vector<Rect16>& onStaff : ShareResults(staves.Count(), [&](int i) {
+             const int space = staves[i].space;
+             Rect16 region = BoundsOfStaff(staves[i]);
+             region.top -= space / 2, region.bottom += space / 2;
+             std::vector<Rect16> pieces = Segmentation(image).SplitRegion(region, int(Widest * space));
+             const auto isOther = [=](const Rect16& piece) {
+                 return piece.Width() < Narrowest * space || piece.Width() > Widest * space ||
+                        piece.Height() < Lowest * space || piece.Height() > Highest * space;
+             };
+             pieces.erase(std::remove_if(pieces.begin(), pieces.end(), isOther), pieces.end());
+             return pieces;
+         }))
+        heads.insert(heads.end(), onStaff.begin(), onStaff.end());
+    return heads;
+}
+
 } // namespace
 
 std::vector<Rect16> CollectCandidates(const CRunLengthImage& image, const StaffTable& staves, bool alsoOnStaves)
@@ -148,10 +170,13 @@ std::vector<Rect16> CollectCandidates(const CRunLengthImage& image, const StaffT
               std::max(staff.xEnd, next.xEnd), std::max(next.First().Top(), next.Last().Top())},
              (h + heightOf(i + 1)) / 4});
     }
+    std::vector<std::vector<Rect16>> found = ShareResults(int(regions.size()), [&](int i) {
+        return Segmentation(image).SplitRegion(regions[i].first, regions[i].second);
+    });
+    if (alsoOnStaves)
+        found.push_back(FindWholeHeads(image, staves));
     std::vector<Rect16> candidates;
-    for (const std::vector<Rect16>& pieces : ShareResults(int(regions.size()), [&](int i) {
-             return Segmentation(image).SplitRegion(regions[i].first, regions[i].second);
-         }))
+    for (const std::vector<Rect16>& pieces : found)
         for (Rect16 piece : pieces) {
             while (MergeWithOverlapping(piece, candidates)) {
             }

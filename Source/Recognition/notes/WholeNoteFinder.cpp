@@ -179,14 +179,18 @@ private:
         return std::nullopt;
     }
 
-    /// The most strokes that a row crosses, of three rows.
+    /// The most strokes that a row crosses, of three rows. A speck at the ragged edge of a staff line is none.
     int Crossings() const
     {
+        const auto isStroke = [&](const Run& column) {
+            const bool isOnLine = lineY && column.start <= *lineY && *lineY < column.end;
+            return 5 * (column.Length() - (isOnLine ? staff.LineSum() / staff.LineCount() : 0)) > space;
+        };
         int most = 0;
         for (const int y : {(box.top + box.Center().y) / 2, box.Center().y, (box.Center().y + box.bottom) / 2}) {
             int count = 0;
             image.ForEachBlackRunOfRow(y, box.left, box.right, [&](const Run& run) {
-                count += run.Length() > 2 || 5 * image.ColumnRunAt(run.Middle(), y).Length() > space;
+                count += run.Length() > 2 || isStroke(image.ColumnRunAt(run.Middle(), y));
             });
             most = std::max(most, count);
         }
