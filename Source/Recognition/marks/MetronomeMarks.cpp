@@ -64,6 +64,18 @@ bool IsDotOfBeat(const CRunLengthImage& image, const CRect& columns, int space)
            rows.first + rows.end > columns.Height();
 }
 
+/// The longest runs of neighbouring columns, each with those beside it that go on where it ends: so does a thin stem
+/// that leans.
+std::vector<Run> JoinedAcrossColumns(const std::vector<Run>& runs)
+{
+    std::vector<Run> joined = runs;
+    for (size_t i = 0; i + 1 < runs.size(); ++i)
+        if (const Run& a = runs[i], &b = runs[i + 1]; a.start <= b.end && b.start <= a.end)
+            for (Run* run : {&joined[i], &joined[i + 1]})
+                *run = {std::min({run->start, a.start, b.start}), std::max({run->end, a.end, b.end}), true};
+    return joined;
+}
+
 /// Half, quarter, eighth or sixteenth, each with its stem on the right of its head.
 std::optional<Beat> BeatOf(const CRunLengthImage& image, const CRect& note, int space)
 {
@@ -87,10 +99,15 @@ std::optional<Beat> BeatOf(const CRunLengthImage& image, const CRect& note, int 
         return longest;
     };
     const auto isLonger = [](const Run& a, const Run& b) { return a.Length() < b.Length(); };
-    std::vector<Run> runs(right - left);
+    std::vector<Run> inColumns(right - left);
     for (int x = left; x < right; ++x)
-        runs[x - left] = longestAt(x);
-    const int tallest = std::max_element(runs.begin(), runs.end(), isLonger)->Length();
+        inColumns[x - left] = longestAt(x);
+    const auto tallestOf = [&](const std::vector<Run>& all) {
+        return std::max_element(all.begin(), all.end(), isLonger)->Length();
+    };
+    const std::vector<Run> runs =
+        tallestOf(inColumns) < ShortestStem * space ? JoinedAcrossColumns(inColumns) : inColumns;
+    const int tallest = tallestOf(runs);
     if (tallest < ShortestStem * space)
         return {};
     // The last of the tall strokes: a bracket may stand close before the head.
@@ -102,7 +119,7 @@ std::optional<Beat> BeatOf(const CRunLengthImage& image, const CRect& note, int 
 
     // Below the head may end the bracket that stands before it, and the edge of an old stem is ragged.
     const trevakin::Image ink = MakeInkImage(image, note);
-    const XYWHRect glyph = RegionFill(ink).Fill({stemLeft - note.left, stem.start - note.top});
+    const XYWHRect glyph = RegionFill(ink).Fill({stemLeft - note.left, inColumns[stemLeft - left].start - note.top});
     const int headLeft = beat.left = note.left + glyph.x;
     const int besideStem = stemLeft - (stemLeft - headLeft) / 4; // which leans over the head where the page lies askew
     const Span headRows =

@@ -586,6 +586,17 @@ TEST(Marks, TheDigitsOfATempoMayTouchEachOther)
     EXPECT_EQ(static_cast<const CTempoMarkChunk*>(mark)->GetBeatsPerMinute(), 112);
 }
 
+/// On a page that has been turned straight, a stem of one pixel goes on in the next column.
+TEST(Marks, TheBeatOfATempoMayHaveABrokenStem)
+{
+    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/tempo-with-broken-stem.tif"}}}}});
+    const CMeasure& first = *page.Part().GetStaff(0)->GetMeasures().front();
+    const auto* const mark = static_cast<const CTempoMarkChunk*>(first.FindChunkByTag(tags::TempoMark));
+    ASSERT_NE(mark, nullptr);
+    EXPECT_EQ(mark->GetBeatUnit(), duration::Quarter);
+    EXPECT_EQ(mark->GetBeatsPerMinute(), 76);
+}
+
 TEST(Marks, TheHooksOfEndingsMayLean)
 {
     const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/endings-with-leaning-hooks.tif"}}}}});
