@@ -146,7 +146,7 @@ void ChooseStaffSize(CPart& part, double factor, WantedStaves wanted)
 
 /// Staves that were smaller than usual on their former paper, as those of a scan or a file can be, stay so on another
 /// one. But those that the program has chosen may have shrunk to save a page, and must not do so again and again.
-int32_t FindLargestSpace(const CPart& part, const FormerPages& former, WantedStaves wanted)
+int32_t FindLargestSpace(const CPart& part, const FormerPaper& former, WantedStaves wanted)
 {
     constexpr double Noticeable = 0.9;
     const auto& staves = part.GetSystemManager().GetStaves();
@@ -1082,7 +1082,7 @@ LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part)
 static void LayOut(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine,
                    const std::function<bool()>& isCancelled, std::optional<double> sizeOfStaves,
                    SignsBesideNotes* formerSigns, const std::vector<size_t>& linesOfFile = {},
-                   const FormerPages* former = nullptr)
+                   const FormerPaper* former = nullptr)
 {
     CSystemManager& manager = part.GetSystemManager();
     std::optional<WordSizes> wordSizes;
@@ -1128,7 +1128,7 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
     LayOut(transaction, part, sides, barsPerLine, isCancelled, sizeOfStaves, nullptr, linesOfFile);
 }
 
-void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, const FormerPages& former)
+void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, const FormerPaper& former)
 {
     DropLinesOfFile(transaction, part);
     SignsBesideNotes signs(part);

@@ -60,8 +60,8 @@ void LayOutNewMusic(
     const std::function<bool()>& isCancelled = [] { return false; }, std::optional<double> sizeOfStaves = {},
     const std::vector<size_t>& linesOfFile = {});
 
-/// The pages that music leaves for others.
-struct FormerPages
+/// The paper that music leaves for another one.
+struct FormerPaper
 {
     PageFormat format;
     bool wereScanned; ///< The words of such pages keep the size in which they were printed.
@@ -69,7 +69,7 @@ struct FormerPages
 /// Does so for music that was laid out before for other paper. Its signs keep their places beside their notes. The part
 /// must be paginated.
 void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides,
-                        const FormerPages& former);
+                        const FormerPaper& former);
 
 /// So many 96ths of an inch high are words that are sung, at the least, when the program chooses their size: 11 points.
 constexpr int32_t ReadableLyrics = 15;

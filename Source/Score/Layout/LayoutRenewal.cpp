@@ -542,7 +542,7 @@ struct LayoutRenewal::LayoutBefore
 };
 
 LayoutRenewal::LayoutRenewal(CPart& part)
-    : part(part), formerPages({part.pageSetup.GetPageFormat(0), part.pageSetup.FollowsScan()})
+    : part(part), formerPaper({part.pageSetup.GetPageFormat(0), part.pageSetup.FollowsScan()})
 {
     part.Paginate(false);
     before = std::make_unique<LayoutBefore>(part);
@@ -609,7 +609,7 @@ void LayoutRenewal::KeepValues(Function keep) const
 void LayoutRenewal::Run(CEditTransaction& transaction)
 {
     part.Paginate(false);
-    const bool hasSameHeight = part.pageSetup.GetPageFormat(0).height == formerPages.format.height;
+    const bool hasSameHeight = part.pageSetup.GetPageFormat(0).height == formerPaper.format.height;
     const FreshLayout fresh(part, FindSides(), before->atHeads,
                             hasSameHeight ? before->pages.lineCounts : std::vector<size_t>());
     const bool isScanned = part.pageSetup.FollowsScan();
@@ -791,8 +791,8 @@ void LayoutRenewal::RunWithNewLines(CEditTransaction& transaction)
     const SharedDynamics sharedDynamics(part);
     CScore& score = *part.GetScore();
     const CETextStyleMgr formerStyles = score.textStyles;
-    FitTextsToPaper(part, formerPages.format);
-    LayOutOnOtherPaper(transaction, part, FindSides(), formerPages);
+    FitTextsToPaper(part, formerPaper.format);
+    LayOutOnOtherPaper(transaction, part, FindSides(), formerPaper);
     sharedDynamics.Follow();
     former.MakeUndoable(transaction);
     const CETextStyleMgr styles = std::exchange(score.textStyles, formerStyles);

@@ -62,7 +62,7 @@ private:
     void Finish(CEditTransaction& transaction, const FreshSigns& fresh, bool placesNewSigns = false);
 
     CPart& part;
-    const FormerPages formerPages;
+    const FormerPaper formerPaper;
     std::unique_ptr<LayoutBefore> before;
 };
 
