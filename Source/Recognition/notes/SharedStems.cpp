@@ -85,6 +85,28 @@ void CrossStaffPositions(CLocStem& stem, const CLocStem& copy, const StaveParams
     stem.UpdateBoundRect();
 }
 
+/// Whether each ledger line is printed that a staff would need for the heads of a stem.
+bool HasAllLedgerLines(const CLocStem& stem, const StaffLocData& staff)
+{
+    const int space = staff.context.Space(), reach = std::max(space / 8, 1);
+    const auto hasInkAt = [&](int x, int y) {
+        for (int row = y - reach; row <= y + reach; ++row)
+            if (staff.owner.Image().RowRunAt(x, row).black)
+                return true;
+        return false;
+    };
+    return std::all_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+        const CRect& head = note.headRect;
+        const StaffSegment lines = staff.context.LinesAt(head.Center().x);
+        const int y = head.Center().y, direction = y < lines.Top() ? -1 : 1,
+                  last = direction < 0 ? lines.Top() : lines.Bottom();
+        for (int line = last + direction * space; direction * (y - line) > -space / 4; line += direction * space)
+            if (!hasInkAt(head.left - space / 6, line) || !hasInkAt(head.right + space / 6, line))
+                return false;
+        return true;
+    });
+}
+
 enum class Keeper
 {
     Undecided,
@@ -190,8 +212,9 @@ private:
         if (HasHeadOn(above, upper) || HasHeadOn(below, lower))
             return LowerIf(HasHeadOn(below, lower));
 
-        if (const Keeper keeper = KeeperOfBeam(above, below); keeper != Keeper::Undecided)
-            return keeper;
+        for (const Keeper keeper : {KeeperWithLedgerLines(above, below), KeeperOfBeam(above, below)})
+            if (keeper != Keeper::Undecided)
+                return keeper;
 
         // A staff that takes the lines of the other one for ledger lines does not own the stem.
         const XYWHRect ledgersOfUpper = RectToXYWH(above.ledgerRect), ledgersOfLower = RectToXYWH(below.ledgerRect);
@@ -220,6 +243,13 @@ private:
         return LowerIf(2 * headsBelow >= count);
     }
 
+    /// Between the staves only the owner has printed all ledger lines up to the heads.
+    Keeper KeeperWithLedgerLines(const CLocStem& above, const CLocStem& below) const
+    {
+        const bool isOfUpper = HasAllLedgerLines(above, upper), isOfLower = HasAllLedgerLines(below, lower);
+        return isOfUpper == isOfLower ? Keeper::Undecided : LowerIf(isOfLower);
+    }
+
     /// The one staff on which the other stems on its side of the beam have their heads.
     Keeper KeeperOfBeam(const CLocStem& above, const CLocStem& below) const
     {
@@ -242,8 +272,9 @@ private:
     Keeper KeeperOf(const CLocStem& above, const CLocStem& below) const
     {
         if (!HasHeadOn(above, upper) && !HasHeadOn(below, lower))
-            if (const Keeper keeper = KeeperOfBeam(above, below); keeper != Keeper::Undecided)
-                return keeper;
+            for (const Keeper keeper : {KeeperWithLedgerLines(above, below), KeeperOfBeam(above, below)})
+                if (keeper != Keeper::Undecided)
+                    return keeper;
         const int x = below.boundRect.Center().x;
         const int gapTop = upper.context.LinesAt(x).Bottom(), gapBottom = lower.context.LinesAt(x).Top();
         const int intoUpper = gapTop - below.boundRect.top, intoLower = below.boundRect.bottom - gapBottom;

@@ -812,6 +812,14 @@ TEST_F(RecognizedMusic, AStemOfTheLowerHandThatEndsAtABeamOfTheUpperOneIsNotItsO
     EXPECT_EQ(ListShortScore(result.Part(), 1), "4.:58 8:57 4:58 4:r & 8:53 8:57 8:55 8:57 4:53 4:r | 1:48");
 }
 
+TEST_F(RecognizedMusic, ANoteBetweenTheHandsBelongsToTheStaffThatItsLedgerLinesBeginAt)
+{
+    const CRecogItem page{TEST_DATA "/recognition/ledger-lines-between-hands.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    const std::string upper = ListShortScore(result.Part(), 0);
+    EXPECT_EQ(upper.substr(0, upper.find(" | ")), "8t:50 8t:74 8t:77 8t:67 8t:79 8t:76 8t:60 8t:69 8t:65");
+}
+
 TEST_F(RecognizedMusic, ABarThatGoesOnInTheNextLineLeavesTheOneBeforeItsBarline)
 {
     const CRecogItem page{TEST_DATA "/recognition/line-ends-within-bar.tif"};
