@@ -609,6 +609,21 @@ TEST_F(MisreadMeasure, HidesATripletOnlyWhereThatMakesItAddUp)
     }
 }
 
+TEST_F(MisreadMeasure, ShowsTheNumberOfARun)
+{
+    Write(0, "16:72 16:74 16:76 16:77 16:79 16:81 16:79 16:77 16:76 16:74 16:72 4:72 4:74");
+    const EditLevel level(edit, undo::Properties);
+    std::vector<CDurationChunk*> run;
+    for (const CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents())
+        if (CDurationChunk* chunk = event->CollectVoices().front(); chunk->GetDurationCode() == duration::Sixteenth)
+            run.push_back(chunk);
+    const CTupletChunkData& tuplet = AddUnmarkedTuplet(edit, run, 11, 8);
+    EXPECT_TRUE(tuplet.IsHidden());
+    ReviewUnmarkedTriplets(edit, Manager(), {});
+    EXPECT_FALSE(tuplet.IsHidden());
+    EXPECT_FALSE(Measure(0, 0).HasDurationError());
+}
+
 TEST_F(MisreadMeasure, IsDoubtfulWhereItHasTheOnlyTripletAndThatHasNoNumber)
 {
     for (const bool hasOther : {true, false}) {

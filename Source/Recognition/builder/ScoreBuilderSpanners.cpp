@@ -426,6 +426,8 @@ CTupletChunkData* CScoreBuilder::AddTuplet(int cursor, const CRect& rect, const 
     CTupletChunkData& tuplet = AddToStaffOf(*measure, std::make_unique<CTupletChunkData>(NextId()));
     AddMarkers(tuplet, *measure, start, *measure, std::max(start, end));
     tuplet.SetTupletFromCount(printed.number);
+    if (tuplet.GetActualCount() != printed.number) // The finishing knows better how much time such a run has.
+        tuplet.SetRatio(printed.number, 12, std::to_string(printed.number).c_str());
     // 5 and 6 are easily taken for each other, 2 and 4 are mostly fingers
     tuplet.SetHidden(printed.isDoubtful || printed.number != 3);
     if (rect.bottom < rect.top)

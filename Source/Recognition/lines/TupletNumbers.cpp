@@ -13,7 +13,7 @@ namespace vx {
 
 namespace {
 
-constexpr int SmallestTuplet = 2, LargestTuplet = 10;
+constexpr int SmallestTuplet = 2, LargestTuplet = 48;
 constexpr double WidestDigit = 1.7, LowestDigit = 0.9, HighestDigit = 3; // spaces
 constexpr int LeastShareOfDigit = 600;                                   // per mille of the smaller of it and the box
 constexpr double LeastItalicSlant = 0.12;                                // columns for each row
@@ -24,6 +24,15 @@ std::optional<LocatedNumber> DigitOf(const SymbolResult& text)
     if (first == 'O' || first == 'o')
         return LocatedNumber{0, text.rect};
     return first >= '0' && first <= '9' ? std::optional(LocatedNumber{first - '0', text.rect}) : std::nullopt;
+}
+
+/// As over long runs.
+std::optional<LocatedNumber> NumberOfTwoDigits(const SymbolResult& word)
+{
+    const auto digit = [&](int index) { return word.Recognized[index] - '0'; };
+    const bool isNumber =
+        word.Recognized.GetLength() == 2 && digit(0) >= 1 && digit(0) <= 9 && digit(1) >= 0 && digit(1) <= 9;
+    return isNumber ? std::optional(LocatedNumber{10 * digit(0) + digit(1), word.rect}) : std::nullopt;
 }
 
 std::optional<LocatedNumber> DigitAt(const SingleDigitList& list, const CRect& box)
@@ -181,6 +190,8 @@ public:
 
     std::optional<LocatedNumber> Read(const CRect& box)
     {
+        if (const std::optional<LocatedNumber> number = WrittenNumberAt(box))
+            return number;
         if (const std::optional<LocatedNumber> digit = ReadDigit(box))
             return FindSecondDigit(*digit);
         const CRect shifted = ShiftAcrossStaffLine(box);
@@ -208,6 +219,17 @@ private:
             if (const std::optional<LocatedNumber> digit =
                     IsNew(candidate) ? RecogniseNumberIn(candidate) : std::nullopt)
                 return digit;
+        return std::nullopt;
+    }
+
+    std::optional<LocatedNumber> WrittenNumberAt(const CRect& box) const
+    {
+        for (const LineResult& line : set.TextLines())
+            for (const SymbolResult& word : line)
+                if (RectsOverlap(word.rect, box) && HasHeightOfDigit(word.rect) &&
+                    DigitsOfTwoHands(staff.image, word).empty())
+                    if (const std::optional<LocatedNumber> number = NumberOfTwoDigits(word))
+                        return number;
         return std::nullopt;
     }
 

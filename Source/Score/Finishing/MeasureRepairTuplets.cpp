@@ -18,6 +18,8 @@ namespace {
 constexpr int FurtherTuplet = 1, LongRun = 3, IgnoredNumber = 1, InventedTuplet = 4, MiscountedLines = 8,
               FurtherBeam = 1;
 
+constexpr int MostUsualNumber = 7; // The time of larger ones is whatever the other notes leave.
+
 /// Whether a beam goes over from eighths to these shorter notes.
 bool EndBeamOfEighths(const std::vector<CDurationChunk*>& notes)
 {
@@ -92,7 +94,10 @@ void MeasureRepair::Search::CollectNumberedNotes()
         if (value == 5 && notes.size() == 5)
             if (CDurationChunk* rest = RestBefore(first, notes[0]->GetDurationCode()))
                 notes.insert(notes.begin(), rest), value = 6;
-        if (const int normal = FillsBarInDuplets(notes) ? value * 3 / 2 : NormalCount(value, *notes[0]);
+        const int room = value > MostUsualNumber ? RoomForRun(notes) : 0;
+        if (const int normal = FillsBarInDuplets(notes) ? value * 3 / 2
+                               : room > 0               ? room
+                                                        : NormalCount(value, *notes[0]);
             normal > 0 && HoldsSoMany(notes, value))
             AddGroups(notes, notes.size(), {value, normal, 0, IgnoredNumber});
     }

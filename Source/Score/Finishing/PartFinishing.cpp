@@ -53,6 +53,15 @@ bool BeginsKey(const CSystem& bar)
                        [](const auto& measure) { return measure->BeginsKeySignature(); });
 }
 
+/// More than seven notes go in the time of eight, sixteen and so on where the beats are halved.
+std::optional<int> TimeOfRun(int count)
+{
+    int normal = 8;
+    while (2 * normal < count)
+        normal *= 2;
+    return count > normal ? std::optional(normal) : std::nullopt;
+}
+
 uint32_t LowestPass(uint32_t passes) { return passes & -passes; }
 
 /// Each pass of a repeat takes exactly one of two neighbouring endings. That makes up for a digit that was not read, or
@@ -439,7 +448,7 @@ private:
                 ShowTupletNumber(transaction, *tuplet);
                 continue;
             }
-            DoubtfulNumber number{actual, normal, {}};
+            DoubtfulNumber number{actual, HasCompoundTime(measure) ? normal : TimeOfRun(actual).value_or(normal), {}};
             for (const CDurationChunk* chunk : tuplet->GetCovered())
                 number.chunks.push_back(chunk->GetId());
             doubtfulNumbers.push_back(number);

@@ -210,6 +210,13 @@ static bool HasNumber(const CTupletChunkData& tuplet, const std::vector<Doubtful
     });
 }
 
+/// No reader would know its rhythm without its number, so that it was printed, and missed.
+static bool IsRun(const CTupletChunkData& tuplet)
+{
+    const int count = tuplet.GetActualCount();
+    return count == 5 || count > 6;
+}
+
 void ShowTupletNumber(CEditTransaction& transaction, CTupletChunkData& tuplet)
 {
     tuplet.SetHidden(false);
@@ -218,7 +225,8 @@ void ShowTupletNumber(CEditTransaction& transaction, CTupletChunkData& tuplet)
         return;
     const int32_t first = covered.front()->GetVerticalEvent()->GetLinearX(),
                   last = covered.back()->GetVerticalEvent()->GetLinearX();
-    const std::u32string number(1, char32_t(U'0' + tuplet.GetActualCount()));
+    const std::string digits = std::to_string(tuplet.GetActualCount());
+    const std::u32string number(digits.begin(), digits.end());
     CTextChunk* finger = nullptr;
     int32_t least = (last - first) / 4;
     for (const auto& chunk : tuplet.GetStartMarker()->GetMeasure()->GetChunks()) {
@@ -250,7 +258,7 @@ void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manag
                 continue;
             }
             anyIsPrinted = true;
-            if (isUnmarked && hasNumber)
+            if (isUnmarked && (hasNumber || IsRun(*tuplet)))
                 ShowTupletNumber(transaction, *tuplet);
         }
     for (CTupletChunkData* tuplet : hidden) {
