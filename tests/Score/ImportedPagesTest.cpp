@@ -90,6 +90,14 @@ protected:
 
     CPart& Part() { return *document.GetScore().GetParts().front(); }
 
+    void UsePaper(double width) ///< by that of the present one
+    {
+        DocumentPageSetup setup = Part().pageSetup;
+        for (PageFormat& format : setup.templates)
+            format.width = static_cast<int32_t>(format.width * width);
+        Part().SetPageSetupWithUndo(document.GetTransaction(), setup, true);
+    }
+
     /// On each page they stand clearly farther from each other than their staves do.
     void ExpectLinesToStandOut()
     {
@@ -563,6 +571,33 @@ TEST_F(ImportedPages, LinesThatAreTooFullForTheirWordsAreBrokenAnew)
         EXPECT_FALSE(HasCrowdedLyrics(*bar->GetMeasure(0), 0)) << bar->GetIndex();
 }
 
+TEST_F(ImportedPages, SignsStayAtTheirNotesWhenALineBecomesMany)
+{
+    constexpr int BarCount = 40;
+    Measures measures;
+    for (int bar = 0; bar < BarCount; ++bar)
+        measures.push_back(
+            (bar == 0 ? Start(2, Time("2", 4)) : Text()) +
+            (bar % 2 == 0 ? Note("C5", 4, "half") : Note("C5", 2, "quarter") + Note("D5", 2, "quarter")));
+    Import(measures);
+    UsePaper(4);
+    const auto measure = [&](int bar) -> CMeasure& { return *Part().GetSystemManager().GetSystem(bar)->GetMeasure(0); };
+    ASSERT_FALSE(measure(16).GetSystem().OpensLine());
+    std::vector<CMeasureChunk*> signs;
+    for (int bar = 0; bar < BarCount; ++bar) {
+        const CVerticalEventChunk& first = *measure(bar).CollectVerticalEvents().front();
+        const int32_t position = first.GetPosition() + measure(bar).GetLayoutClearance() / 2;
+        auto& finger = *CTextChunk::Insert(document.GetTransaction(), measure(bar), position, tags::Text);
+        finger.SetTextDataWithUndo(document.GetTransaction(), TextData("1", CETextStyleMgr::DefaultStyle));
+        finger.SetPitchWithUndo(document.GetTransaction(), first.GetTop() + Steps(2));
+        signs.push_back(&finger);
+        signs.push_back(&InsertDynamic(document.GetTransaction(), measure(bar), CDynaSymbolChunk::P, position));
+    }
+    UsePaper(0.2);
+    for (const CMeasureChunk* sign : signs)
+        EXPECT_EQ(sign->GetTime(), 0) << sign->GetMeasure()->GetIndex() << (sign->tag == tags::Text ? " finger" : "");
+}
+
 /// A file can say of each bar whether it opens a line. That tells how its pages looked, and binds nobody who wants
 /// others.
 TEST_F(ImportedPages, BreakAnewWhateverTheFileSaidOfEachBarline)
@@ -574,12 +609,6 @@ TEST_F(ImportedPages, BreakAnewWhateverTheFileSaidOfEachBarline)
         measures.push_back((i == 0 ? Start(1, Time("4", 4)) : Text()) +
                            Tag(i % 4 == 0 ? "print" : "print new-system='no'") + bar);
     Import(measures);
-    const auto widen = [&](double factor) {
-        DocumentPageSetup setup = Part().pageSetup;
-        for (PageFormat& format : setup.templates)
-            format.width = static_cast<int32_t>(format.width * factor);
-        Part().SetPageSetupWithUndo(document.GetTransaction(), setup, true);
-    };
     const auto refill = [&](const std::function<void(PageRefill&)>& change) {
         PageRefill pages(document.GetTransaction(), Part());
         change(pages);
@@ -590,7 +619,7 @@ TEST_F(ImportedPages, BreakAnewWhateverTheFileSaidOfEachBarline)
         {"six to a line", [&] { refill([](PageRefill& pages) { pages.SetBarsPerLine(0, 23, 6); }); }},
         {"a little larger", [&] { document.GetScore().ScaleWithUndo(document.GetTransaction(), 130); }},
         {"much larger", [&] { document.GetScore().ScaleWithUndo(document.GetTransaction(), 220); }},
-        {"narrow paper", [&] { widen(0.6); }},
+        {"narrow paper", [&] { UsePaper(0.6); }},
         {"new bars",
          [&] {
              refill([&](PageRefill& pages) {

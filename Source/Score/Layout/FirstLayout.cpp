@@ -1128,10 +1128,10 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
     LayOut(transaction, part, sides, barsPerLine, isCancelled, sizeOfStaves, nullptr, linesOfFile);
 }
 
-void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, const FormerPaper& former)
+void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, SignsBesideNotes signs,
+                        const FormerPaper& former)
 {
     DropLinesOfFile(transaction, part);
-    SignsBesideNotes signs(part);
     LayOut(
         transaction, part, sides, 0, [] { return false; }, {}, &signs, {}, &former);
 }

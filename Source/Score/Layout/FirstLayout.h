@@ -17,6 +17,7 @@ class CScoreObject;
 class CSystem;
 class CTextChunk;
 class ScorePage;
+class SignsBesideNotes;
 
 /// For each slur, tuplet, dynamic mark or hairpin whose side is given, whether it lies below the notes. The others get
 /// the usual side. Beams with notes on two staves have one only when they do not lie between the two. Texts, trills,
@@ -66,9 +67,9 @@ struct FormerPaper
     PageFormat format;
     bool wereScanned; ///< The words of such pages keep the size in which they were printed.
 };
-/// Does so for music that was laid out before for other paper. Its signs keep their places beside their notes. The part
-/// must be paginated.
-void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides,
+/// Does so for music that was laid out before for other paper. Its signs keep the given places beside their notes. The
+/// part must be paginated.
+void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, SignsBesideNotes signs,
                         const FormerPaper& former);
 
 /// So many 96ths of an inch high are words that are sung, at the least, when the program chooses their size: 11 points.

@@ -792,7 +792,7 @@ void LayoutRenewal::RunWithNewLines(CEditTransaction& transaction)
     CScore& score = *part.GetScore();
     const CETextStyleMgr formerStyles = score.textStyles;
     FitTextsToPaper(part, formerPaper.format);
-    LayOutOnOtherPaper(transaction, part, FindSides(), formerPaper);
+    LayOutOnOtherPaper(transaction, part, FindSides(), before->besideNotes, formerPaper);
     sharedDynamics.Follow();
     former.MakeUndoable(transaction);
     const CETextStyleMgr styles = std::exchange(score.textStyles, formerStyles);
