@@ -598,6 +598,33 @@ TEST_F(ImportedPages, SignsStayAtTheirNotesWhenALineBecomesMany)
         EXPECT_EQ(sign->GetTime(), 0) << sign->GetMeasure()->GetIndex() << (sign->tag == tags::Text ? " finger" : "");
 }
 
+/// A letter over the clef is that of the bar behind it.
+TEST_F(ImportedPages, WhatStandsOverTheClefOfALineGoesToTheBarlineWhenOtherBarsComeBeforeIt)
+{
+    Measures measures;
+    for (int bar = 0; bar < 24; ++bar)
+        measures.push_back((bar == 0 ? Start(2, Time("4", 4)) : Text()) + Note("C5", 8, "whole"));
+    Import(measures);
+    CMeasure& measure = Part().CollectLines().at(1)->FirstStaff()->FirstMeasure();
+    const int32_t overClef = measure.PositionOfX(measure.GetRowLineSpacing());
+    ASSERT_LT(overClef, 0);
+    std::vector<CMeasureChunk*> signs;
+    for (const RecordTag tag : {tags::Rehearsal, tags::Text}) {
+        auto& text = *CTextChunk::Insert(document.GetTransaction(), measure, overClef, tag);
+        text.SetTextDataWithUndo(document.GetTransaction(), TextData("solo", CETextStyleMgr::DefaultStyle));
+        text.SetPitchWithUndo(document.GetTransaction(), HeightAt(12));
+        signs.push_back(&text);
+    }
+    signs.push_back(&InsertDynamic(document.GetTransaction(), measure, CDynaSymbolChunk::P, overClef));
+    const auto xOf = [](const CMeasureChunk* sign) {
+        return sign->GetLinearX() / sign->GetMeasure()->GetRowLineSpacing();
+    };
+    UsePaper(1.3);
+    ASSERT_FALSE(measure.GetSystem().OpensLine());
+    for (const CMeasureChunk* sign : signs)
+        EXPECT_GE(xOf(sign), -2) << sign->tag;
+}
+
 /// A file can say of each bar whether it opens a line. That tells how its pages looked, and binds nobody who wants
 /// others.
 TEST_F(ImportedPages, BreakAnewWhateverTheFileSaidOfEachBarline)

@@ -26,6 +26,7 @@
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignTable.h"
+#include "Score/Layout/SignsBesideNotes.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/StaffSign.h"
@@ -581,8 +582,11 @@ void TakeOutSharedSigns(CEditTransaction& transaction, CStaff& staff)
 
 void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line, bool stoodAmongOthers)
 {
-    for (const auto& staffLine : line.GetStaffLines())
+    for (const auto& staffLine : line.GetStaffLines()) {
+        for (const CMeasure* measure : staffLine->GetMeasures())
+            KeepOffBarBefore(transaction, *measure);
         SignsAboveStaff(*staffLine, stoodAmongOthers).KeepClear(transaction);
+    }
 }
 
 void KeepSignsClear(CEditTransaction& transaction, CPart& part)

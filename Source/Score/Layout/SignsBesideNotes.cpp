@@ -3,9 +3,13 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Layout/Fingerings.h"
+#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/SignTable.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
 #include "Score/SystemManager.h"
 
 #include <algorithm>
@@ -38,6 +42,17 @@ const CVerticalEventChunk* FindEventOf(const CMeasureChunk& sign)
     return fingered != nullptr ? fingered : sign.GetMeasure()->FindEventOfSign(sign.GetPosition());
 }
 
+/// Names and titles beside or far above the first bar of a line belong to the page.
+bool StandsBeforeNotes(CMeasureChunk& sign)
+{
+    constexpr int32_t Farthest = Steps(12);
+    if (sign.GetPosition() >= 0 || sign.tag == tags::Clef || (!sign.IsLongChunkEnd() && !StaffSign::Find(sign)))
+        return false;
+    const Extent lines = ExtentOfLines(*sign.GetMeasure());
+    return sign.tag != tags::Text ||
+           (sign.GetPitch() < lines.top + Farthest && sign.GetPitch() > lines.bottom - Farthest);
+}
+
 } // namespace
 
 SignsBesideNotes::SignsBesideNotes(const CPart& part)
@@ -48,6 +63,9 @@ SignsBesideNotes::SignsBesideNotes(const CPart& part)
                 places[sign->GetId()] = {sign->GetPosition(), event->GetId(), event->GetPosition(),
                                          static_cast<double>(sign->GetPosition() - event->GetPosition()) /
                                              measure.GetLayoutClearance()};
+            else if (StandsBeforeNotes(*sign))
+                places[sign->GetId()] = {sign->GetPosition(), NoEvent, 0,
+                                         static_cast<double>(sign->GetPosition()) / measure.GetLayoutClearance()};
         }
     });
 }
@@ -66,6 +84,13 @@ void SignsBesideNotes::Put(CEditTransaction& transaction, const CPart& part, boo
             const auto place = places.find(sign->GetId());
             if (place == places.end() || place->second.position != sign->GetPosition())
                 continue;
+            if (place->second.event == NoEvent) {
+                place->second.position =
+                    static_cast<int32_t>(std::lround(place->second.heads * measure.GetLayoutClearance()));
+                if (place->second.position != sign->GetPosition())
+                    moves.push_back({sign.get(), place->second.position});
+                continue;
+            }
             const auto event = std::find_if(events.begin(), events.end(), [&](const CVerticalEventChunk* one) {
                 return one->GetId() == place->second.event &&
                        (notesHaveMoved || one->GetPosition() == place->second.positionOfEvent);
@@ -94,7 +119,23 @@ void SignsBesideNotes::Put(CEditTransaction& transaction, const CPart& part, boo
             if (move.to < move.sign->GetPosition())
                 move.sign->SetPositionWithUndo(transaction, move.to);
         }
+        KeepOffBarBefore(transaction, measure);
     });
+}
+
+void KeepOffBarBefore(CEditTransaction& transaction, const CMeasure& measure)
+{
+    constexpr int32_t HalfOfLetter = 2; // staff spaces; it may stand over the middle of the barline
+    const int32_t least = measure.PositionOfX(-HalfOfLetter * measure.GetRowLineSpacing());
+    if (measure.GetSystem().OpensLine())
+        return;
+    std::vector<CMeasureChunk*> signs;
+    for (const auto& sign : measure.GetChunks()) {
+        if (sign->GetPosition() < least - 1 && StandsBeforeNotes(*sign))
+            signs.push_back(sign.get());
+    }
+    for (CMeasureChunk* sign : signs)
+        sign->SetPositionWithUndo(transaction, sign->tag == tags::Rehearsal ? least : measure.PositionOfX(0));
 }
 
 int32_t KeepBesideNote(int64_t wanted, int64_t before, int64_t note, int64_t next)

@@ -6,12 +6,13 @@
 namespace vx {
 
 class CEditTransaction;
+class CMeasure;
 class CPart;
 
 /// An edit that only gives bars other widths leaves each sign its share of the way through its bar. One that stood a
 /// little beside its note would end at the next one: a finger on the wrong note, a forte from the wrong beat. This
-/// remembers how far the signs stand from their notes, and puts them there again, after each step in which the bars get
-/// other widths. The part must be paginated each time.
+/// remembers how far the signs stand from their notes, or those over the clef of a line from where its notes begin, and
+/// puts them there again, after each step in which the bars get other widths. The part must be paginated each time.
 class SignsBesideNotes
 {
 public:
@@ -26,15 +27,20 @@ public:
 private:
     void Put(CEditTransaction& transaction, const CPart& part, bool notesHaveMoved);
 
+    static constexpr int32_t NoEvent = 0; ///< The sign stands before all notes.
     struct Place
     {
         int32_t position;
-        int32_t event; ///< the id of the note
+        int32_t event; ///< the id of the note, or NoEvent
         int32_t positionOfEvent;
         double heads; ///< from the note to the right
     };
     std::map<int32_t, Place> places; ///< by the ids of the signs
 };
+
+/// What stood over the clef of a line would lie over the bar before when other bars come before its own. It goes to the
+/// barline between them. The part must be paginated.
+void KeepOffBarBefore(CEditTransaction& transaction, const CMeasure& measure);
 
 /// Returns the position nearest to the wanted one at which a sign still counts from its note, and not from the notes
 /// before and behind that; see CMeasure::FindEventOfSign.
