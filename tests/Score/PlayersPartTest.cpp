@@ -276,6 +276,21 @@ TEST_F(PlayersPartTest, ATempoKeepsADistanceFromTheStemsUnderIt)
     EXPECT_GE(tempo.GetPitch(), stem.GetTop() + 3 * HeightOfStep / 2);
 }
 
+TEST_F(PlayersPartTest, ATempoStandsAboveTheFingersUnderIt)
+{
+    BuildPart(1, 1, 20000);
+    Part().pageSetup = LooseLeaves(20000, 90000);
+    AddNote(Measure(0, 0), 8000, duration::Half);
+    auto& finger = AddChunk<CTextChunk>(Measure(0, 0), 8500);
+    finger.SetTextData(TextData("3", CETextStyleMgr::DefaultStyle));
+    finger.SetPitch(HeightAt(12));
+    auto& tempo = AddChunk<CTempoSymbolChunk>(Measure(0, 0), 6000);
+    tempo.SetPitch(HeightAt(12));
+    Paginate();
+    KeepSignsClear(building, Line(0));
+    EXPECT_GT(StaffSign(tempo).GetExtent().bottom, StaffSign(finger).GetExtent().top);
+}
+
 TEST_F(PlayersPartTest, ARepeatGetsTheRoomForItsDotsFromOtherBars)
 {
     BuildPart(1, 3, 20000);

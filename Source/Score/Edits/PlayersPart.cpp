@@ -22,6 +22,7 @@
 #include "Score/Layout/BarContents.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/Endings.h"
+#include "Score/Layout/Fingerings.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/ScorePage.h"
@@ -199,6 +200,8 @@ public:
                     if (!isHeading && !staffLine.GetSystemLine().IsFirstOfPart()) // such as "Trio" over a tempo
                         signs.emplace_back(BoxOf(StaffSign(*text), x), text);
                 }
+                else if (text != nullptr && !text->IsHidden() && FindFingeredEvent(*text) != nullptr)
+                    AddOther(BoxOf(StaffSign(*text), x));
             }
             AddOthers(*measure, x);
             x += measure->GetSystemWidth();
