@@ -483,6 +483,29 @@ TEST_F(TypingTest, ANewVerseBeginsUnderALineHoweverNearTheNextOneIs)
     EXPECT_EQ(Event(LastStaff, 1, 0).GetLyric(3).text.ToStdString(), "four");
 }
 
+/// In print they stand as near as the words of the page let them.
+TEST_F(TypingTest, TheStavesOfAScannedPageMakeRoomForWordsInEachBar)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 2:72 2:74"); // high above the staff
+    for (const auto& bar : Bars().GetSystems()) {
+        for (const auto& measure : bar->GetMeasures())
+            measure->SetSpacingWithUndo(Edit(), 2500, 2500, 609);
+    }
+    DocumentPageSetup& setup = Bars().GetPart().pageSetup;
+    setup.pages = {setup.GetPageFormat(0)};
+    setup.mode = DocumentPageSetup::FromRecognition;
+    ShowScore();
+    const auto room = [this] { return LineOf(0, 1).GetSpaceBelow() + LineOf(1, 1).GetSpaceAbove(); };
+    BeginLyrics();
+    Type("Glo-ri-a in");
+    PressKey(Qt::Key_Escape);
+    const int32_t before = room();
+    ClickAt(PointOf(*Event(0, 2, 1).CollectNotes().front()));
+    Type("ex");
+    PressKey(Qt::Key_Escape);
+    EXPECT_GT(room(), before);
+}
+
 TEST_F(TypingTest, AClickOnAWordChangesItInItsVerse)
 {
     BeginLyrics();

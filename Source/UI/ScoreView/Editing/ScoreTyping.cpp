@@ -54,9 +54,16 @@ bool EndsSyllable(char32_t character)
 }
 
 /// Returns whether the line of music has a word of that verse, or of a later one, under the staff. A hyphen that comes
-/// over from the line before takes no room of its own.
+/// over from the line before takes no room of its own. On a scanned page the staves stand as near as the words in print
+/// let them, so there each bar is asked for itself.
 bool HasVerse(const CMeasure& measure, int verse)
 {
+    if (measure.GetStaff().GetPart().pageSetup.FollowsScan()) {
+        const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+        return std::any_of(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
+            return static_cast<int>(event->GetLyrics().size()) > verse;
+        });
+    }
     const SystemLine* line = measure.GetStaff().GetPart().FindSystemLineOfBar(measure.GetSystem());
     const StaffLine* staffLine = line == nullptr ? nullptr : line->FindStaffLine(measure.GetStaff());
     if (staffLine == nullptr)
