@@ -5,6 +5,8 @@
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Staff.h"
 
+#include <QRegularExpression>
+
 namespace vx {
 
 namespace {
@@ -14,6 +16,17 @@ CString ShortenName(const CString& name)
     const QString whole = name.ToQString();
     constexpr int Longest = ChosenStaffName::LongestAbbreviation;
     return whole.size() > Longest ? whole.left(Longest - 1) + QLatin1Char('.') : whole;
+}
+
+/// The table has the first of several players, such as "Violin 1", and stands for the others, too.
+CString NumberLike(const CString& abbreviation, const CString& name)
+{
+    static const QRegularExpression numberAtEnd(QStringLiteral("\\s*\\d+$"));
+    const QString number = numberAtEnd.match(name.ToQString()).captured().trimmed();
+    const QString own = numberAtEnd.match(abbreviation.ToQString()).captured().trimmed();
+    if (number.isEmpty() || number == own)
+        return abbreviation;
+    return CString(abbreviation.ToQString().remove(numberAtEnd) + number);
 }
 
 /// "Vla" does not stand for "Bratsche", though both are the same instrument, nor "Vio1" for the only "Violin".
@@ -43,7 +56,8 @@ ChosenStaffName ChooseStaffName(const CString& typed, const InstrumentTable& ins
         return {typed, ShortenName(typed), index};
     const bool isItsName = entry.name.ToQString().compare(typed.ToQString(), Qt::CaseInsensitive) == 0;
     return {isItsName ? entry.name : typed,
-            IsAbbreviationOf(entry.abbreviation, typed) ? entry.abbreviation : ShortenName(typed), index};
+            IsAbbreviationOf(entry.abbreviation, typed) ? NumberLike(entry.abbreviation, typed) : ShortenName(typed),
+            index};
 }
 
 void LearnPrintedName(CStaff& staff, const CString& printed)

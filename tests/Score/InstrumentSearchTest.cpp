@@ -1,4 +1,5 @@
 #include "Score/Instruments/InstrumentTable.h"
+#include "Score/StaffNames.h"
 
 #include <gtest/gtest.h>
 
@@ -38,6 +39,20 @@ TEST(InstrumentSearch, KnowsTheNamesThatScoresPrint)
 
     table.entries[3].name = "Violoncello"; // an instrument of the user's own
     EXPECT_EQ(table.FindByPrintedName("violoncello"), 3);
+}
+
+TEST(InstrumentSearch, TheAbbreviationHasTheNumberOfThePlayer)
+{
+    InstrumentTable table;
+    table.InitBuiltIn();
+    const std::pair<const char*, const char*> cases[] = {
+        {"Violin 1", "Vio1"},
+        {"Violin 3", "Vio3"},
+        {"Cello 2", "Cel2"},
+        {"Cello", "Cel"},
+    };
+    for (const auto& [typed, abbreviation] : cases)
+        EXPECT_STREQ(ChooseStaffName(typed, table).abbreviation, abbreviation) << typed;
 }
 
 TEST(InstrumentSearch, ReadsPitchesAndPlayersOfOneStaff)

@@ -411,6 +411,18 @@ TEST_F(MergeTest, ASectionThatIsRepeatedFromTheStartGetsASignElsewhere)
                 }}});
 }
 
+TEST_F(MergeTest, ALaterPieceOfABookKeepsItsRepeatWhereverItGoes)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    SetKind(1, Barline::Final);
+    SetKind(3, Barline::EndRepeat);
+    ASSERT_EQ(PlayedBars(), "12343456");
+    CopyBars(2, 3, {0});
+    CheckEach(
+        {{"to the end", [&] { PasteBars(6, true, false, false); }, [&] { EXPECT_EQ(PlayedBars(), "123434567878"); }},
+         {"into another piece", [&] { PasteBars(5, true); }, [&] { EXPECT_EQ(PlayedBars(), "123434567678"); }}});
+}
+
 TEST_F(MergeTest, AVoiceThatBeginsWithALongRestKeepsItsTimeInJoinedBars)
 {
     WriteShortScore(edit, Manager(), 0, "1:60 | 1:72 & 2:r 4:48 4:50");

@@ -12,6 +12,7 @@
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
+#include "Score/PlayOrder.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
@@ -69,6 +70,15 @@ void WriteOutLostRepeats(CEditTransaction& transaction, const CPart& source, con
             CopyRepeatedMusic(transaction, *model, copied);
         }
     }
+}
+
+/// Whether the music of the copy begins where a piece of its part does.
+bool BeginsPiece(const CPart& source, const CPart& copy)
+{
+    const auto& bars = copy.GetSystemManager().GetSystems();
+    const auto first = std::find_if(bars.begin(), bars.end(), [](const auto& bar) { return bar->HasMusic(); });
+    const CSystem& from = *source.GetSystemManager().GetSystem(int(first - bars.begin()));
+    return from.IsFirstInPart() || DividesPieces(*from.GetStartBarline());
 }
 
 bool HasMusic(const CPart& part)
@@ -217,7 +227,7 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
                                          players[staff->GetIndex()], wasSelected, isEmpty});
     }
 
-    const bool hasStartOfPiece = copy.GetSystemManager().GetFirstSystem()->HasMusic();
+    const bool hasStartOfPiece = BeginsPiece(part, copy);
     const ScoreUpdates::Pause pause(copy.GetScore());
     cutLines = CutLinesToCopy(transaction, copy);
     if (removeEmptyStaves)
