@@ -5,6 +5,7 @@
 #include "IO/MusicXML_Import/MusicXMLImport.h"
 #include "IO/MusicXmlComposer.h"
 #include "IO/XmlFiles.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
@@ -144,6 +145,29 @@ TEST_P(WholeDocumentEdits, LeaveNoLineAloneAndAllTextsOfThePage)
         while (document.GetHistory().Undo()) {
         }
         score.RelayoutParts();
+    }
+}
+
+/// A line in the midst of the page breaks, and sends the last one with its texts to the next page.
+TEST_P(WholeDocumentEdits, LongWordsLeaveTheCopyrightOnItsPage)
+{
+    const std::multiset<std::string> texts = ListPageTexts();
+    const auto& bars = Part().GetSystemManager().GetSystems();
+    Make([&] { // The user has chosen the lines.
+        KeepPageTexts(transaction, Part(), [&] {
+            Part().SetBarsPerLine(transaction, 0, GetParam() - 1, 5);
+            for (const auto& bar : bars)
+                bar->ResizeWithUndo(transaction, bar->GetNominalWidth() * (bar->GetIndex() % 5 == 0 ? 6 : 19) / 20);
+        });
+    });
+    for (size_t index = 2; index < bars.size() / 2; ++index) {
+        CSystem* const bar = bars[index].get();
+        Make([&] {
+            for (CVerticalEventChunk* event : bar->GetMeasure(0)->CollectVerticalEvents())
+                event->SetLyricTextWithUndo(transaction, 0, "schwungvollster", '\0');
+            SpaceEditedBar(transaction, *bar, false);
+        });
+        ASSERT_EQ(ListPageTexts(), texts) << bar->GetIndex();
     }
 }
 

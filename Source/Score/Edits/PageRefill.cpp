@@ -583,11 +583,16 @@ void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLi
     const SystemLine* line = part.NeedsPagination() ? nullptr : part.FindSystemLineOfBar(bar);
     const bool mayHoldTitles =
         line != nullptr && (line->IsFirstOnPage() || line->IsLastOnPage() || BeginsMovement(line->FirstBar()));
-    const PlacesOfTitles titles = mayHoldTitles ? PlacesOfTitles(part) : PlacesOfTitles();
+    // A line that breaks in the middle of its page sends the last one away, on which a copyright hangs.
+    const bool hasFoot = line != nullptr && !FindFoot(line->GetPage()).empty();
+    const PlacesOfTitles titles = mayHoldTitles || hasFoot ? PlacesOfTitles(part) : PlacesOfTitles();
+    const std::vector<size_t> linesOfPages = CountLinesOfPages(part);
     SpaceEditedBarOf(transaction, bar, line, mayBreakLine);
     if (titles.IsEmpty())
         return;
     part.Paginate(false);
+    if (!mayHoldTitles && CountLinesOfPages(part) == linesOfPages)
+        return;
     titles.PutBack(transaction, part);
 }
 
