@@ -7,10 +7,13 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
+#include "Recognition/page/RegionFill.h"
 
 namespace vx {
 
 namespace {
+
+constexpr int LeastPartOfArm = 6; // of the width of a tie
 
 /// Tests the runs above or below two heads for being the apex of a tie between them.
 class TieSearch
@@ -103,13 +106,13 @@ private:
 
     bool AcceptTie(const Run& run, int y, CPoint start, CPoint end) const
     {
-        const int shortestArm = (2 * staff.space + 5) / 10;
+        const int shortestArm = std::min((2 * staff.space + 5) / 10, (end.x - start.x) / LeastPartOfArm);
         if (end.x - start.x > staff.height || start.x < left.x || end.x >= right.Right() ||
             run.start - start.x < shortestArm || end.x - (run.end - 1) < shortestArm)
             return false;
         const int drop = std::min((start.y - y) * dy, (end.y - y) * dy);
         const auto [top, bottom] = std::minmax({start.y, end.y, y});
-        if (drop < staff.space / 5 || IsInHead({(start.x + end.x) / 2, (top + bottom) / 2}))
+        if (drop < staff.space / 6 || IsInHead({(start.x + end.x) / 2, (top + bottom) / 2}))
             return false;
         return drop >= staff.space / 4 || !IsOnLine({start.x, RowsAt(start)}) || !IsOnLine({end.x, RowsAt(end)});
     }
@@ -140,6 +143,23 @@ bool NetworkSeesTie(const StaffGauge& staff, const CArcheInfo& tie)
     return staff.set.engine != nullptr && staff.set.IsInsidePage(square) &&
            staff.set.engine->RecognizeShortTie(square).code ==
                (tie.convexDown ? trevakin::SymbolCode::TieBelow : trevakin::SymbolCode::TieAbove);
+}
+
+/// Beside a flag the network sees no tie. A flat arch that touches nothing, with its ends at one height, is none of the
+/// other signs that stand between two equal notes.
+bool IsLoneArch(const StaffGauge& staff, const CArcheInfo& tie)
+{
+    const int slack = std::max(2, staff.space / 8), width = tie.end.x - tie.start.x;
+    CPoint apex = tie.apexRect.Center();
+    if (const Run paper = staff.image.ColumnRunAt(apex.x, apex.y); !paper.black) // below its thin stroke
+        apex.y = tie.convexDown ? paper.end : paper.start - 1;
+    if (std::abs(tie.start.y - tie.end.y) > slack || std::abs(tie.start.x + tie.end.x - 2 * apex.x) > 2 * slack)
+        return false;
+    const CRect area = staff.image.Clipped(
+        {tie.start.x - staff.space, apex.y - staff.space, tie.end.x + staff.space, apex.y + staff.space});
+    const trevakin::Image ink = MakeInkImage(staff.image, area);
+    const XYWHRect glyph = RegionFill(ink).Fill({apex.x - area.left, apex.y - area.top});
+    return glyph.width >= width && glyph.width <= width + 2 * slack && glyph.height <= staff.space / 2;
 }
 
 /// The nearest head right of a head that has its position; null when there is none within the reach of a short tie.
@@ -184,17 +204,30 @@ void CLongSymbolRecognizer::FindTieBetween(const StaffGauge& staff, const XYWHRe
 {
     TieSearch search(staff, left, right, pass);
     const CRect area = search.Area();
-    const auto isKnown = [&](const CArcheInfo& tie) {
-        return std::any_of(arcs.begin(), arcs.end(),
-                           [&](const CArcheInfo& arc) { return MostlyOverlaps(arc.innerRect, tie.innerRect); });
+    const auto isSame = [&](const CArcheInfo& arc, const CArcheInfo& tie) {
+        const int slack = staff.space / 4;
+        return !arc.IsHairpin() && arc.convexDown == tie.convexDown && std::abs(arc.start.x - tie.start.x) <= slack &&
+               std::abs(arc.end.x - tie.end.x) <= slack;
+    };
+    const auto take = [&](const CArcheInfo& tie) {
+        const auto known = std::find_if(arcs.begin(), arcs.end(), [&](const CArcheInfo& arc) {
+            return MostlyOverlaps(arc.innerRect, tie.innerRect);
+        });
+        // Of an arc that its run alone has given, the notes at its ends say that it is none of the other strokes.
+        const bool isNews = known == arcs.end() || (!known->betweenNotes && isSame(*known, tie));
+        if (!isNews || !(NetworkSeesTie(staff, tie) || IsLoneArch(staff, tie)))
+            return;
+        if (known == arcs.end())
+            AddArc(tie);
+        else
+            *known = tie;
     };
     for (int y = pass == Downward ? area.top : area.bottom - 1; area.top <= y && y < area.bottom; y += pass)
         staff.image.ForEachBlackRunOfRow(y, area.left, area.right, [&](const Run& run) {
             if (run.start < area.left || run.end > area.right)
                 return;
-            if (const std::optional<CArcheInfo> tie = search.TieFromRun(run, y);
-                tie && !isKnown(*tie) && NetworkSeesTie(staff, *tie))
-                AddArc(*tie);
+            if (const std::optional<CArcheInfo> tie = search.TieFromRun(run, y))
+                take(*tie);
         });
 }
 

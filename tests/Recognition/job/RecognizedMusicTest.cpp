@@ -290,6 +290,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "8:71 4:67 8:64 2:62 | 8t:67 8t:67 8t:67 4:71 4.:69 8:67 | 1:67"},
         {"A speck on a staff line is no stroke through the whole note there", "whole-notes-on-ragged-lines",
          "2.:64+67+70+72 2.:65+69+72 | 1.:64+67+69+73 | 4:r 8:62+65+69 4:62+65+69 8:r 4:r!"},
+        {"A tie may be hardly wider than a head, with a flag beside it", "short-ties-behind-flags",
+         "4.:72 8:69~ 2:69 & 4.:65 8:65~ 2:65"},
         {"A key that stands before a repeat holds from there", "key-before-repeat",
          "4:72 4:69 | 4:67 4:r | 4:69 4:65 | 4:71 4:70 | 4:67 4:72"},
         {"So does one behind which the other hand changes its clef", "key-before-repeat-and-clef",
