@@ -861,6 +861,28 @@ TEST_F(MisreadMeasure, HasTheTripletsThatFillTheBarWithThoseOfTheOtherHand)
     }
 }
 
+TEST_F(MisreadMeasure, LosesATripletThatOnlyMadeItAddUpWhereTheOtherHandContradictsIt)
+{
+    for (const bool contradicts : {true, false}) {
+        // Of four eighths the last one was taken for a quarter.
+        Write(0, "8:72 8:74 8:76 8:77 2:72");
+        Write(1, contradicts ? "4:48 8:50 8:52 2:48" : "2:48 2:50");
+        const EditLevel level(edit, undo::Properties);
+        std::vector<CDurationChunk*> chords;
+        for (const CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents())
+            chords.push_back(event->CollectVoices().front());
+        CBeamChunkData& beam = CreateBeam(edit, Staff(0));
+        for (const size_t index : {0, 1, 2})
+            beam.AddStem(*chords[index]);
+        chords[3]->SetDurationCodeWithUndo(edit, duration::Quarter);
+        AddUnmarkedTuplet(edit, {chords[0], chords[1], chords[2]}, 3, 2);
+        AddTripletsOfBothHands(edit, Manager());
+        EXPECT_EQ(chords[0]->GetTuplet(0) == nullptr, contradicts);
+        for (const int staff : {0, 1})
+            Measure(staff, 0).DeleteMusicWithUndo(edit);
+    }
+}
+
 TEST_F(MisreadMeasure, IsNoneWhereAVoiceEndsBesideAnotherThatFillsTheBar)
 {
     const std::pair<const char*, const char*> cases[] = {

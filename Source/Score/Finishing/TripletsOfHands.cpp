@@ -295,10 +295,11 @@ public:
 
     bool HaveTriplets() const { return !tripletOf.empty(); }
 
-    void Rewrite(CEditTransaction& transaction)
+    /// False, and nothing changes, where they do not fill the bar together.
+    bool Rewrite(CEditTransaction& transaction)
     {
         if (!FindTimes() && !FindTimesWithHeadsSideBySide())
-            return;
+            return false;
         std::array<TimedHand, 2> timed{TimedHand(*hands[0]), TimedHand(*hands[1])};
         for (const size_t hand : {0, 1}) {
             for (const Moment& moment : moments) {
@@ -309,7 +310,7 @@ public:
                     timed[hand].Add(*chunk, starts.at(chunk), EndOf(*chunk, starts.at(chunk)));
             }
             if (!timed[hand].ChooseVoices(triplets[hand]))
-                return;
+                return false;
         }
         for (const size_t hand : {0, 1}) {
             DeleteGuesses(transaction, *hands[hand]);
@@ -324,10 +325,43 @@ public:
             if (!timed[hand].KeepsTime())
                 hands[hand]->SetDoubtful();
         }
+        return true;
+    }
+
+    /// Of four eighths the last one may have been taken for a quarter. Then three of them seem to be a triplet, since
+    /// the staff adds up with it. The other hand knows better if it adds up by itself, and has notes above them that
+    /// begin at other times.
+    void DropContradictedGuesses(CEditTransaction& transaction)
+    {
+        const auto contradicts = [](const HandColumn& column) {
+            const auto isOfNotes = [](const CVerticalEventChunk* event) {
+                return event != nullptr && !event->CollectNotes().empty();
+            };
+            const auto timeOf = [](const CVerticalEventChunk* event) {
+                return event->GetTime() - event->GetTimeShift();
+            };
+            return std::all_of(column.events.begin(), column.events.end(), isOfNotes) &&
+                   !AreSameTime(timeOf(column.events[0]), timeOf(column.events[1]));
+        };
+        if (std::none_of(columns.begin(), columns.end(), contradicts))
+            return;
+        for (const size_t hand : {0, 1})
+            if (!hands[hand]->HasDurationError() && !hands[1 - hand]->HasDurationError() &&
+                FindGuesses(*hands[1 - hand]).empty()) {
+                for (CTupletChunkData* guess : FindGuesses(*hands[hand]))
+                    if (IsFollowedByTwiceItsValue(*guess))
+                        guess->DeleteWithUndo(transaction);
+                hands[hand]->UpdateTiming();
+            }
     }
 
 private:
     static int NormalCount(const TripletGroup& notes) { return int(notes.size()) / 3 * 2; }
+
+    static std::vector<CDurationChunk*> ChunksOf(const CVerticalEventChunk* event)
+    {
+        return event != nullptr ? event->CollectVoices() : std::vector<CDurationChunk*>();
+    }
 
     /// With all possible triplets each moment begins when the next of all that sounds has ended, each triplet begins on
     /// a beat of its own, and the last notes end with the bar.
@@ -451,14 +485,31 @@ private:
         return chunk.GetDots() == 0 && other.GetDots() == 0 && other.GetDurationCode() == chunk.GetDurationCode() + 1;
     }
 
-    static void DeleteGuesses(CEditTransaction& transaction, const CMeasure& measure)
+    static std::set<CTupletChunkData*> FindGuesses(const CMeasure& measure)
     {
         std::set<CTupletChunkData*> guesses;
         for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
             for (const CDurationChunk* chunk : event->CollectVoices())
                 if (CTupletChunkData* tuplet = chunk->GetTuplet(0); tuplet != nullptr && tuplet->IsHidden())
                     guesses.insert(tuplet);
-        for (CTupletChunkData* guess : guesses)
+        return guesses;
+    }
+
+    static bool IsFollowedByTwiceItsValue(const CTupletChunkData& triplet)
+    {
+        const std::vector<CDurationChunk*>& notes = triplet.GetCovered();
+        const CVerticalEventChunk* next =
+            notes.size() == 3 ? notes.back()->GetVerticalEvent()->NextVerticalEvent(true, true) : nullptr;
+        const std::vector<CDurationChunk*> chords = ChunksOf(next);
+        return std::any_of(chords.begin(), chords.end(), [&](const CDurationChunk* chord) {
+            return chord->HoldsNotes() && !chord->HasBeam() && chord->GetDots() == 0 &&
+                   chord->GetDurationCode() == notes.back()->GetDurationCode() - 1;
+        });
+    }
+
+    static void DeleteGuesses(CEditTransaction& transaction, const CMeasure& measure)
+    {
+        for (CTupletChunkData* guess : FindGuesses(measure))
             guess->DeleteWithUndo(transaction);
     }
 
@@ -487,8 +538,8 @@ void AddTripletsOfBothHands(CEditTransaction& transaction, CSystemManager& manag
         if (const CStaff* lower = staff->GetNextStaff(); lower != nullptr && staff->IsInGrandStaffWith(*lower))
             for (CMeasure* measure : staff->GetMeasures())
                 if (const Hands hands{measure, lower->GetMeasure(measure->GetIndex())}; CanBeRead(hands))
-                    if (BothHands both(hands); both.HaveTriplets() && !both.Agree())
-                        both.Rewrite(transaction);
+                    if (BothHands both(hands); both.HaveTriplets() && !both.Agree() && !both.Rewrite(transaction))
+                        both.DropContradictedGuesses(transaction);
 }
 
 } // namespace vx
