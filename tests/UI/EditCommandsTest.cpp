@@ -400,6 +400,21 @@ TEST_F(EditCommandsTest, ABassGetsATablatureThatReachesItsNotes)
     EXPECT_EQ(dialog.GetChanges().type->lines.count, 4);
 }
 
+TEST_F(EditCommandsTest, NotesUnderTheClefOfAGuitarGetItsTablature)
+{
+    CStaff& staff = Measure(1, 0).GetStaff();
+    Measure(1, 0).GetStartClef()->ChangeKindWithUndo(Edit(), CClefChunk::TrebleDown);
+    WriteShortScore(Edit(), Bars(), 1, "4:50 4:53 4:55 4:57");
+    CStaffPropDlg dialog(staff, nullptr);
+    dialog.ProposeTablature(staff);
+    EXPECT_EQ(dialog.GetChanges().type->lines.count, 6);
+    EXPECT_TRUE(staff.ConvertToTablatureWithUndo(Edit(), 6, {}, true));
+    std::vector<int> sounding;
+    for (const CVerticalEventChunk* event : Measure(1, 0).CollectVerticalEvents())
+        sounding.push_back(event->CollectNotes().front()->GetMidiKey() + staff.GetVoiceInstrument(0).GetTranspose());
+    EXPECT_EQ(sounding, (std::vector{50, 53, 55, 57}));
+}
+
 TEST_F(EditCommandsTest, JobsChangeStavesAndPagesInOneStep)
 {
     const auto become = [&](StaffType::Kind kind, int lines) {

@@ -7,6 +7,7 @@
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
@@ -62,6 +63,13 @@ public:
     }
 
     bool IsEmpty() const { return chords.empty(); }
+    void Raise(int semitones)
+    {
+        for (Chord& chord : chords) {
+            for (Sound& sound : chord.sounds)
+                sound.key += semitones;
+        }
+    }
     bool HaveLeftOctave() const { return haveLeftOctave; } ///< Some, because no string reaches where they were.
 
     void WriteAsFrets()
@@ -312,6 +320,11 @@ bool CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int strin
 
     SoundingChords chords(transaction, *this);
     chords.Take(tags::Stem);
+    // Strings have the keys that a guitarist reads, an octave above their sound. Under a clef with an 8 below, notes
+    // have the keys of their sound.
+    const CClefChunk* former = GetMeasure(0)->GetStartClef();
+    const int octavesBelow = former == nullptr ? 0 : std::max(-GetClefKind(former->GetKind()).octaveChange, 0);
+    chords.Raise(octavesBelow * SemitonesInOctave);
     // Frets cannot stay on strings that go.
     if (chooseFretsAnew || stringCount < GetMeasure(0)->GetLineCount())
         chords.Take(tags::TabulatureStem);
@@ -326,7 +339,9 @@ bool CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int strin
 
     // Without names and programs of its own it has those of the instrument. Its music goes on sounding as high as
     // before, although guitars are written an octave higher than they sound.
-    const VoiceTranspositions transpositions = GetTranspositions(*this);
+    VoiceTranspositions transpositions = GetTranspositions(*this);
+    for (int& semitones : transpositions)
+        semitones -= octavesBelow * SemitonesInOctave;
     SetTemplateWithUndo(transaction, IsForBass(*GetMeasure(0)) ? BassGuitar : Guitar);
     SetNamesWithUndo(transaction, {}, {});
     for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice)

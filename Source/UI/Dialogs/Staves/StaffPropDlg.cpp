@@ -5,8 +5,10 @@
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
+#include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
 #include "UI/Dialogs/Staves/DrumSetDlg.h"
 #include "UI/Dialogs/Symbols/ChoiceExchange.h"
@@ -106,7 +108,12 @@ void CStaffPropDlg::ProposeTablature(const CStaff& staff)
 {
     constexpr int GuitarStrings = 6;
     const int lowestOfGuitar = CClefChunk::DefaultTabStringPitch(GuitarStrings, 0);
-    const auto goesLower = [=](const CNoteBaseChunk* note) { return note->GetMidiKey() < lowestOfGuitar; };
+    // Under a clef with an 8 below, as guitarists have it, notes have the keys of their sound.
+    const CClefChunk* clef = staff.GetMeasure(0)->GetStartClef();
+    const int octaveChange = clef == nullptr ? 0 : std::min(GetClefKind(clef->GetKind()).octaveChange, 0);
+    const auto goesLower = [=](const CNoteBaseChunk* note) {
+        return note->GetMidiKey() - octaveChange * SemitonesInOctave < lowestOfGuitar;
+    };
     bool isForBass = false;
     for (const CMeasure* measure : staff.GetMeasures()) {
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
