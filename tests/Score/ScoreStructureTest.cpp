@@ -16,6 +16,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/ScoreClipboard.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
@@ -1019,6 +1020,27 @@ TEST_F(ScoreStructure, EachTuneOfABookKeepsItsTitleItsTempoAndItsLine)
     book.RespaceAllBars(edit);
     book.Relayout();
     check("spaced");
+
+    ScoreClipboard clipboard;
+    clipboard.SetRespacing(true);
+    clipboard.SetShowPasteDialog(false);
+    const auto move = [&](int from, int to) {
+        for (const int bar : {from, from + 1})
+            bars.GetSystem(bar)->GetMeasure(0)->SelectMeasure();
+        clipboard.CopySelection(book, true, true);
+        clipboard.LeaveHeadingsThatStay();
+        book.DeleteSelection(edit);
+        book.Relayout();
+        clipboard.options = {true, true, false, false};
+        clipboard.PasteBars(book, to, edit, false, {});
+        book.Relayout();
+    };
+    move(6, 2);
+    EXPECT_EQ(list(), "2Reel 60h 4Air 4O'Carolan 60h 6Air 6O'Carolan 60h ");
+    check("the last one comes before the others");
+    move(2, 6);
+    EXPECT_EQ(list(), "2Air 2O'Carolan 60h 4Air 4O'Carolan 60h 6Reel 60h ");
+    check("and back");
 }
 
 TEST_F(ScoreStructure, EachPartOfAMergedDocumentHasItsTitleInTheMiddle)

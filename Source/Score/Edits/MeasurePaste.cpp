@@ -365,7 +365,8 @@ CMeasureChunk* PasteElement(CEditTransaction& transaction, const CMeasureChunk& 
                             int32_t offset, PasteContext& context)
 {
     if (const auto* text = dynamic_cast<const CTextChunk*>(&source)) {
-        const bool staysBehind = context.options.barPaste && !context.options.structureCopy && text->StandsInHeader();
+        const bool staysBehind = context.options.barPaste && !context.options.structureCopy && text->StandsInHeader() &&
+                                 context.titlesOfPieces.count(text->GetId()) == 0;
         return staysBehind ? nullptr : PasteText(transaction, *text, place, context);
     }
     if (const auto* symbol = dynamic_cast<const CGuitarChordChunk*>(&source))

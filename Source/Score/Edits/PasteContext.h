@@ -7,6 +7,7 @@
 
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 namespace vx {
@@ -68,6 +69,8 @@ public:
     std::unordered_map<int32_t, StaffOrigin> staffOrigins; ///< by the ids of the copy's staves
 
     const StaffOrigin* FindOrigin(const CStaff& staff) const; ///< Returns null for a staff of no clipboard.
+
+    std::unordered_set<int32_t> titlesOfPieces; ///< the ids of the copy's texts that go with pieces which were cut out
 
     /// All staves that show in those bars were copied. Then what is replaced goes from all staves too.
     bool copiesWholeBars = false;

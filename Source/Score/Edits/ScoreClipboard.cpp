@@ -9,6 +9,7 @@
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/RepeatsTakenAlong.h"
 #include "Score/Edits/SoundingPitch.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -162,10 +163,12 @@ std::unordered_map<int32_t, int32_t> ScoreClipboard::FindStartTimes(const CPart&
     return found;
 }
 
-std::unordered_set<int32_t> ScoreClipboard::FindHeadings(const CPart& selected, const CPart& copy)
+void ScoreClipboard::FindHeadings(const CPart& selected, const CPart& copy)
 {
-    std::unordered_set<int32_t> found;
+    headings.clear();
+    titlesOfPieces.clear();
     for (const auto& bar : selected.GetSystemManager().GetSystems()) {
+        const bool beginsPiece = BeginsTitledPiece(*bar);
         for (const auto& measure : bar->GetMeasures()) {
             const CMeasure& copied =
                 *copy.GetSystemManager().GetSystem(bar->GetIndex())->GetMeasure(measure->GetStaffIndex());
@@ -174,12 +177,14 @@ std::unordered_set<int32_t> ScoreClipboard::FindHeadings(const CPart& selected, 
                 if (chunk->tag != tags::Text || !chunk->IsMarked())
                     continue;
                 copiedText = copied.FindNextChunkByTag(copiedText, tags::Text);
-                if (copiedText != nullptr && BelongsToPage(static_cast<const CTextChunk&>(*chunk)))
-                    found.insert(copiedText->GetId());
+                if (copiedText == nullptr || !BelongsToPage(static_cast<const CTextChunk&>(*chunk)))
+                    continue;
+                headings.insert(copiedText->GetId());
+                if (beginsPiece && static_cast<const CTextChunk&>(*chunk).StandsInHeader())
+                    titlesOfPieces.insert(copiedText->GetId());
             }
         }
     }
-    return found;
 }
 
 /// The staves from the highest to the lowest one that has something selected. What stands below each other comes out at
@@ -214,7 +219,7 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
         return Clear();
     measures = FindSelectedMeasures(part, copy);
     startTimes = FindStartTimes(part, copy);
-    part.VisitPaper([&] { headings = FindHeadings(part, copy); });
+    part.VisitPaper([&] { FindHeadings(part, copy); });
     const std::vector<StaffPlayer> players = ListPlayers(part.GetSystemManager());
     for (const auto& staff : copy.GetSystemManager().GetStaves()) {
         const auto& from = part.GetSystemManager().GetStaff(staff->GetIndex())->GetMeasures();
@@ -239,12 +244,23 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
 
 void ScoreClipboard::LeaveHeadings()
 {
+    LeaveHeadingsIf([](const CTextChunk&) { return true; });
+}
+
+void ScoreClipboard::LeaveHeadingsThatStay()
+{
+    LeaveHeadingsIf([&](const CTextChunk& text) { return titlesOfPieces.count(text.GetId()) == 0; });
+}
+
+void ScoreClipboard::LeaveHeadingsIf(const std::function<bool(const CTextChunk&)>& stays)
+{
     if (!HoldsWholeMeasures())
         return;
     for (const auto& bar : GetPart()->GetSystemManager().GetSystems()) {
         for (const auto& measure : bar->GetMeasures())
-            measure->DeleteChunksIf(document->GetTransaction(),
-                                    [&](const CMeasureChunk& chunk) { return headings.count(chunk.GetId()) != 0; });
+            measure->DeleteChunksIf(document->GetTransaction(), [&](const CMeasureChunk& chunk) {
+                return headings.count(chunk.GetId()) != 0 && stays(static_cast<const CTextChunk&>(chunk));
+            });
     }
     if (!HasMusic(*GetPart()))
         Clear();

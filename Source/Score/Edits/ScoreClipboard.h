@@ -13,6 +13,7 @@ namespace vx {
 class CPart;
 class CScore;
 class CScoreDocument;
+class CTextChunk;
 
 /// Copied music: one part in a document of its own, which nobody sees. The program has one for Copy and Paste; whoever
 /// moves staves between scores makes another. Nothing of it leaves the process, and a paste does not change it.
@@ -36,6 +37,8 @@ public:
     void CopySelection(CPart& part, bool removeEmptyEdgeBars, bool removeEmptyStaves);
     /// Takes the headings out of a copy of measures: they belong to the page, where they still are.
     void LeaveHeadings();
+    /// The same for music that is about to be cut out. The title of a later piece goes with it.
+    void LeaveHeadingsThatStay();
     /// Copies what the caller has marked on one staff. Its notes on the staves above or below stay there when told that
     /// those are copied, too.
     void CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIndex, bool withStaffAbove = false,
@@ -72,9 +75,10 @@ private:
 
     CPart& TakeCopy(CPart& part);
     static SelectedMeasures FindSelectedMeasures(const CPart& selected, const CPart& copy);
+    void LeaveHeadingsIf(const std::function<bool(const CTextChunk&)>& stays);
     void WriteOutLongRests();
     static std::unordered_map<int32_t, int32_t> FindStartTimes(const CPart& selected, const CPart& copy);
-    static std::unordered_set<int32_t> FindHeadings(const CPart& selected, const CPart& copy);
+    void FindHeadings(const CPart& selected, const CPart& copy);
     std::set<const CStaff*> FindSelectedRows(const CPart& copy) const;
     /// Calls the function for each staff that the copy and the score have, with its measure in the clicked bar. The
     /// music reaches into so many bars.
@@ -87,7 +91,9 @@ private:
     bool showPasteDialog = true;
     bool respaces = false;
     SelectedMeasures measures;
-    std::unordered_set<int32_t> headings; ///< the ids of the texts that belong to the copied page
+    // The ids of texts
+    std::unordered_set<int32_t> headings;       ///< They belong to the page from which they were copied.
+    std::unordered_set<int32_t> titlesOfPieces; ///< and names beside them, over pieces that follow others
     CutLines cutLines;
     // See PasteContext
     std::unordered_map<int32_t, int32_t> startTimes;

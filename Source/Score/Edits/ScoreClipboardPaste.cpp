@@ -593,6 +593,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     context.options = options;
     context.staffOrigins = staffOrigins;
     context.copiesWholeBars = measures.areWholeBars;
+    context.titlesOfPieces = titlesOfPieces;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), target, context);
     tables.MergeInstruments();
     std::optional<PageRefill> pages;

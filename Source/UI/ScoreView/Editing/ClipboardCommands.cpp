@@ -29,14 +29,12 @@ namespace vx {
 namespace {
 
 /// Returns whether the clipboard now holds the selection.
-bool CopySelectedMusic(CScore& score, bool withHeadings)
+bool CopySelectedMusic(CScore& score)
 {
     if (ScoreClipboard::CountSelectedParts(score) != 1)
         return false;
     ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
     clipboard.CopySelection(*score.FirstMarkedPart(), true, true);
-    if (!withHeadings)
-        clipboard.LeaveHeadings();
     return clipboard.HasData();
 }
 
@@ -55,7 +53,8 @@ void Copy(ScoreContext& context)
 {
     if (const CTextEditor* editor = context.GetTyping().GetEditor())
         return editor->Copy();
-    CopySelectedMusic(context.GetScore(), false);
+    if (CopySelectedMusic(context.GetScore()))
+        TheApp().GetScoreClipboard().LeaveHeadings();
     const CRect region = context.GetSelectionBounds();
     context.ClearSelection(true);
     context.CopyRegionAsPicture(region);
@@ -65,8 +64,13 @@ void Copy(ScoreContext& context)
 void Cut(ScoreContext& context)
 {
     if (CTextEditor* editor = context.GetTyping().GetEditor())
-        editor->Cut();
-    else if (CopySelectedMusic(context.GetScore(), context.GetActivePart().IsSelectedWholly()))
+        return editor->Cut();
+    if (!CopySelectedMusic(context.GetScore()))
+        return;
+    ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
+    if (!context.GetActivePart().IsSelectedWholly())
+        clipboard.LeaveHeadingsThatStay();
+    if (clipboard.HasData())
         DeleteSelection(context);
 }
 
