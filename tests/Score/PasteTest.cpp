@@ -435,6 +435,26 @@ TEST_F(PasteTest, ALongRestIsAsLongInTheMeasuresThatArePastedAndInThoseThatTakeT
                 }}});
 }
 
+TEST_F(PasteTest, MeasuresThatReachBeyondTheEndGetBarsThere)
+{
+    BuildPart(2, 3);
+    for (const int bar : {0, 1, 2})
+        AddNote(Measure(0, bar), 9000, duration::Whole, bar);
+    Bar(2).GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    for (const int bar : {0, 1, 2})
+        Measure(0, bar).SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(Part(), true, true);
+    CheckEach({{"from the second bar on", [&] { clipboard.PasteMeasures(Measure(0, 1), edit, true); },
+                [&] {
+                    ASSERT_EQ(Manager().GetSystemCount(), 4);
+                    EXPECT_EQ(Keys(0, 3), std::vector{67});
+                    EXPECT_NE(Measure(1, 3).GetWholeMeasureRest(), nullptr);
+                    EXPECT_EQ(Bar(2).GetEndBarline()->GetKind(), CBarlineChunk::Single);
+                    EXPECT_EQ(Bar(3).GetEndBarline()->GetKind(), CBarlineChunk::Final);
+                }}});
+}
+
 TEST_F(PasteTest, BarsGoToTheStavesOfTheirInstruments)
 {
     BuildPart(2, 1);

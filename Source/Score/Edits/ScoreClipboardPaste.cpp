@@ -468,21 +468,37 @@ void PasteAtTime(CEditTransaction& transaction, const CStaff& source, MeasureTim
     source.PasteSpannersInto(transaction, start.measure->GetStaff(), context);
 }
 
-/// Long rests give up as many of their bars as the music needs. Where there are any, the pages must be filled again.
-void MakeRoomInLongRests(CEditTransaction& transaction, const CMeasure& first, int count,
-                         std::optional<PageRefill>* pages)
+void AppendRestingBar(CEditTransaction& transaction, CSystemManager& bars)
 {
-    const CSystemManager& bars = first.GetSystemManager();
+    CSystem& last = *bars.GetLastSystem();
+    CSystem& bar = *bars.InsertSystemWithUndo(transaction, bars.GetSystemCount(), false);
+    last.CopyLayoutTo(transaction, bar, true, false);
+    bar.ResizeWithUndo(transaction, last.GetNominalWidth());
+    for (const auto& measure : bar.GetMeasures()) {
+        if (!measure->GetStaff().IsOssia())
+            measure->InsertWholeRest(transaction);
+    }
+    bars.MoveFinalBarlineToEnd(transaction, *last.GetEndBarline());
+}
+
+/// Long rests give up as many of their bars as the music needs, and the score gets those that it lacks at its end. Then
+/// the pages must be filled again.
+void MakeRoomForBars(CEditTransaction& transaction, const CMeasure& first, int count, std::optional<PageRefill>* pages)
+{
+    CSystemManager& bars = first.GetSystemManager();
     const int end = first.GetIndex() + count;
-    for (int index = first.GetIndex(); index < std::min(end, bars.GetSystemCount()); ++index) {
-        CSystem& bar = *bars.GetSystem(index);
-        if (bar.GetMultiRestCount() < 2)
+    for (int index = first.GetIndex(); index < end; ++index) {
+        CSystem* bar = bars.GetSystem(index);
+        if (bar != nullptr && bar->GetMultiRestCount() < 2)
             continue;
         if (pages != nullptr && !*pages) {
             pages->emplace(transaction, bars.GetPart());
             (*pages)->TakeTextsOut();
         }
-        WriteOutLongRest(transaction, bar, end - index);
+        if (bar != nullptr)
+            WriteOutLongRest(transaction, *bar, end - index);
+        else
+            AppendRestingBar(transaction, bars);
     }
 }
 
@@ -531,7 +547,7 @@ void ScoreClipboard::PasteStaves(
 {
     const EditLevel level(transaction, undo::Paste);
     std::optional<PageRefill> pages;
-    MakeRoomInLongRests(transaction, clicked, std::max(measures.count, 1), respaces ? &pages : nullptr);
+    MakeRoomForBars(transaction, clicked, std::max(measures.count, 1), respaces ? &pages : nullptr);
     PasteContext context;
     context.options.replaceContent = replace;
     context.startTimes = startTimes;
