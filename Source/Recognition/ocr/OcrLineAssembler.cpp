@@ -233,9 +233,30 @@ void COcrLineAssembler::BuildLines()
     std::stable_sort(leftOut.begin(), leftOut.end(), [](auto& a, auto& b) { return a.rect.left > b.rect.left; });
     std::for_each(leftOut.begin(), leftOut.end(), [&](SymbolResult& symbol) { JoinLineBehind(symbol); });
 
+    PartDynamicsFromVerses();
     std::stable_sort(lines.begin(), lines.end(), [](auto& a, auto& b) { return a.baseY0 < b.baseY0; });
     for (SymbolResult& symbol : symbols)
         symbol.sLine = SortedLineBase + 1 + int(&LineOf(symbol) - lines.data());
+}
+
+/// The f of a singer may stand right before the syllable of its note, but reaches higher than any letter of the verse.
+void COcrLineAssembler::PartDynamicsFromVerses()
+{
+    constexpr const char* TallLetters = "bdfhklABDEFGHIJKLMNPRT"; // but none that has a small twin, as C
+    constexpr int FewestTallLetters = 3;
+    for (SymbolResult& letter : symbols) {
+        if (letter.Recognized != "f")
+            continue;
+        const int highest = letter.rect.top + letter.rect.Height() / 4;
+        int lower = 0, others = 0;
+        for (const SymbolResult& other : symbols)
+            if (&other != &letter && other.Line == letter.Line && BeginsWithAnyOf(other, TallLetters))
+                ++others, lower += other.rect.top >= highest;
+        if (others < FewestTallLetters || lower < others)
+            continue;
+        lines.push_back(StartLine(letter));
+        letter.Line = lines.back().nLine = int(lines.size());
+    }
 }
 
 /// No line begins with a rejected glyph. When the networks have a guess for it, or it may be the start of a chord, it

@@ -27,6 +27,7 @@ private:
 
     // OcrLineAssembler.cpp
     void BuildLines();
+    void PartDynamicsFromVerses();
     void JoinLineBehind(SymbolResult& glyph);
     TextLineState* FindLineFor(const SymbolResult& symbol);
     void MarkLinesWithoutText();

@@ -91,6 +91,19 @@ TEST(OcrLineAssembler, AnMWhoseFirstStrokeHasComeOffIsOneInTheNameOfAChord)
     EXPECT_EQ(TextOf(recognizer.results), "Gm|");
 }
 
+/// It stands right before the syllable of its note, and reaches higher than the letters.
+TEST(OcrLineAssembler, TheDynamicOfASingerIsNoLetterOfHisWords)
+{
+    for (const bool isDynamic : {true, false}) {
+        CCharRecognizer recognizer;
+        SymbolList& symbols = recognizer.results.symbols;
+        symbols.push_back({{50, isDynamic ? 52 : 70, 80, 100}, "f", {}, SymbolGroup::Recognized});
+        SetLine(symbols, "or He had told", "or He had told", {82, 100});
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), isDynamic ? "or He had told|f|" : "for He had told|");
+    }
+}
+
 TEST(OcrLineAssembler, SyllablesFarApartDoNotJoinTheWordsThatStandCloser)
 {
     CCharRecognizer recognizer;
