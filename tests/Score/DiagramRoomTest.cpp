@@ -1,7 +1,9 @@
 // Recognised chord names get diagrams, and tablatures their rhythm, for which the printed page had no room.
 
 #include "Score/Edits/DiagramRoom.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Layout/SignTable.h"
@@ -114,6 +116,24 @@ TEST_F(RoomForDiagrams, IsMadeUnderTheTitleWhichStaysOnThePaper)
     EXPECT_NEAR(findTitle().top, before.top, StaffSpace / 4);
     StaffLine& first = *Line(0).FirstStaff();
     EXPECT_GT(ItemOf(title, first).bottom, StaffSign(symbol).GetExtent().top) << "the diagram lies on the title";
+}
+
+TEST_F(RoomForDiagrams, IsMadeUnderAFineToo)
+{
+    Part().pageSetup = LooseLeaves(Width, 90000);
+    CJumpChunk& fine =
+        Bar(0).GetEndBarline()->AddJump(std::make_unique<CJumpChunk>(document.NextObjectId(), CJumpChunk::Fine));
+    auto& symbol = AddChunk<CGuitarChordChunk>(Measure(0, 0), 31000);
+    for (const int32_t height : {HeightAt(9), HeightAt(12)}) {
+        fine.SetPlace(height, 0);
+        symbol.SetPitch(HeightAt(11));
+        Paginate();
+        MakeRoomForDiagrams(building, {&Line(0)});
+        const Extent name = StaffSign(symbol).GetExtent();
+        EXPECT_TRUE(fine.GetPitch() - SignOf(tags::Jump).below > name.top ||
+                    fine.GetPitch() + SignOf(tags::Jump).above < name.bottom)
+            << height;
+    }
 }
 
 /// A page that was printed without the rhythm of its tablatures: they stand close below what is above them.

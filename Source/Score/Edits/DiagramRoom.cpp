@@ -2,7 +2,9 @@
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
@@ -13,15 +15,18 @@
 #include "Score/Layout/Fermatas.h"
 #include "Score/Layout/HeightOnPage.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
+#include "Score/Operations/BarlineOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -97,6 +102,33 @@ public:
         return chords;
     }
 
+    /// Returns the jumps at the barlines, such as a "Fine". Only the topmost staff of a line shows them.
+    std::vector<std::pair<CJumpChunk*, CRect>> FindJumps() const
+    {
+        std::vector<std::pair<CJumpChunk*, CRect>> found;
+        if (staffLine.GetSystemLine().FirstVisibleStaff() != &staffLine)
+            return found;
+        const int32_t space = staffLine.GetStaffSpace();
+        const auto add = [&](const CBarlineChunk& barline, int32_t barlineX, bool opensLine, bool endsLine) {
+            for (const auto& jump : barline.GetJumps()) {
+                if (jump->IsHidden() || (jump->IsSign() ? endsLine : opensLine))
+                    continue;
+                const CJumpChunk::Reach width = jump->GetReach();
+                const int32_t middle = barlineX + jump->GetXOffset();
+                found.emplace_back(
+                    jump.get(), CRect(middle - width.left * space, YOf(jump->GetPitch() + SignOf(tags::Jump).above),
+                                      middle + width.right * space, YOf(jump->GetPitch() - SignOf(tags::Jump).below)));
+            }
+        };
+        int32_t barlineX = x;
+        add(*staffLine.FirstMeasure().GetSystem().GetStartBarline(), barlineX, true, false);
+        for (const CMeasure* measure : staffLine.GetMeasures()) {
+            barlineX += measure->GetSystemWidth();
+            add(*measure->GetSystem().GetEndBarline(), barlineX, false, measure == &staffLine.LastMeasure());
+        }
+        return found;
+    }
+
     int32_t AsHeight(int32_t length) const { return length * Steps(2) / staffLine.GetStaffSpace(); }
 
 private:
@@ -162,6 +194,8 @@ bool IsSign(const CChunk& chunk)
 
 void LiftSign(CEditTransaction& transaction, CChunk& chunk, int32_t lift)
 {
+    if (auto* jump = dynamic_cast<CJumpChunk*>(&chunk))
+        return void(transaction.Run<COpJumpSymbolPos>(*jump, std::pair(jump->GetPitch() + lift, jump->GetXOffset())));
     if (auto* sign = dynamic_cast<CMeasureSimplePosChunk*>(&chunk))
         return sign->SetPitchWithUndo(transaction, sign->GetPitch() + lift);
     CLongChunkData& spanner = static_cast<CLongChunk&>(chunk).GetData();
@@ -311,15 +345,18 @@ private:
     {
         const CRect lines = place.GetLines();
         const int32_t foot = symbols.empty() ? lines.top : symbols.front().box.bottom;
-        for (const HitItem* item : staffLine.GetDisplayItems()) {
-            if (item->GetChunk().tag == tags::GuitarChord || !IsSign(item->GetChunk()) || IsInHead(item->GetChunk()))
-                continue;
-            const CRect box = place.BoxOf(*item);
+        const auto add = [&](CChunk& chunk, const CRect& box) {
             if (box.Center().y < foot)
-                signs.push_back({&item->GetChunk(), box});
+                signs.push_back({&chunk, box});
             else if (box.Center().y < lines.Center().y)
-                signsBelow.push_back({&item->GetChunk(), box});
+                signsBelow.push_back({&chunk, box});
+        };
+        for (const HitItem* item : staffLine.GetDisplayItems()) {
+            if (item->GetChunk().tag != tags::GuitarChord && IsSign(item->GetChunk()) && !IsInHead(item->GetChunk()))
+                add(item->GetChunk(), place.BoxOf(*item));
         }
+        for (const auto& [jump, box] : place.FindJumps())
+            add(*jump, box);
     }
 
     /// Those of one line have one height.
