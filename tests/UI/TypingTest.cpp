@@ -88,6 +88,15 @@ TEST_F(TypingTest, SyllablesGoFromNoteToNote)
     EXPECT_FALSE(Context().GetTyping().IsEditingText());
 }
 
+TEST_F(TypingTest, TheNumberOfAVerseStandsUnderOneNoteWithItsFirstWord)
+{
+    BeginLyrics();
+    Type("2. Glo-ri-a 3 ");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0), "2. Glo-ri-a 3 ");
+    EXPECT_EQ(Event(0, 1, 0).GetLyric(0).text.ToStdString(), "2. Glo");
+}
+
 TEST_F(TypingTest, PastedWordsGoFromNoteToNoteToo)
 {
     BeginLyrics();

@@ -75,6 +75,13 @@ bool HasVerse(const CMeasure& measure, int verse)
     return false;
 }
 
+/// As "2." before the first word, with which it stands under one note.
+bool IsNumberOfVerse(const CString& text)
+{
+    static const QRegularExpression number(QStringLiteral("^\\d+\\.$"));
+    return number.match(text.ToQString()).hasMatch();
+}
+
 CString JoinLines(const TextData& text)
 {
     QString joined;
@@ -152,7 +159,9 @@ bool ScoreTyping::OnChar(char32_t character)
                 QObject::tr("Nothing is being typed: click, or press Esc, and the keys are commands again"));
         return IgnoresLetters();
     }
-    if (typed.kind == Lyric && EndsSyllable(character)) {
+    const bool followsNumber = character == LyricSyllable::EndOfWord && !editor->HasSelection() &&
+                               IsNumberOfVerse(JoinLines(editor->GetText()));
+    if (typed.kind == Lyric && EndsSyllable(character) && !followsNumber) {
         EndSyllable(char(character));
         return true;
     }
