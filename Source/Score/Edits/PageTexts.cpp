@@ -33,244 +33,8 @@ constexpr int32_t OuterEdge = 25 * UnitsPerMillimetre; ///< Of a sheet, where ru
 constexpr int32_t Noticeable = UnitsPerMillimetre / 4;
 
 // In staff spaces. Nearer texts belong to the music.
-constexpr int LeastAboveStaff = 6;
-constexpr int LeastBelowStaff = 4;
-constexpr int LeastAbovePublisher = 2;
 constexpr int LeastBelowTitle = 4; // down to the staff
 constexpr int UsualRoom = 6;       // above and below a staff, where nothing else tells
-
-int64_t HeightOfTopLine(const StaffLine& staffLine)
-{
-    return HeightFromOwnStaff + int64_t{staffLine.GetTopPosition()} * HeightOfStep;
-}
-
-CRect FindBox(const StaffLine& staffLine, size_t column, const CTextChunk& text)
-{
-    const SystemLine& line = staffLine.GetSystemLine();
-    int32_t left = line.GetPage().GetFormat().leftMargin + line.GetLeftIndent() + text.GetLinearX();
-    for (size_t before = 0; before < column; ++before)
-        left += line.GetColumns()[before].bar->GetWidth();
-    const int64_t above = text.GetPitch() - HeightOfTopLine(staffLine);
-    const auto top = int32_t(line.GetStaffLineY(staffLine) - above * staffLine.GetStaffSpace() / HeightOfStep / 2);
-    const CTextDataDrawer drawer(text.GetTextData(), text.GetMeasure()->GetScore().textStyles,
-                                 CTextDataDrawer::InLayoutUnits);
-    return {CPoint(left, top), CSize(drawer.GetMaxLineWidth(), drawer.GetHeight())};
-}
-
-/// How far the end or the middle of a recognised text may lie from where it was in print. Wide ones differ more.
-int32_t MostDifferenceFromPrint(const PageFormat& format, const CRect& box)
-{
-    return format.width / 40 + box.Width() / 8;
-}
-
-/// The composer and the author of the words stand at the ends of the first line, often as near to it as a tempo.
-bool IsNameAtEndOfLine(const PlacedText& placed, const StaffLine& staffLine)
-{
-    const SystemLine& line = staffLine.GetSystemLine();
-    const PageFormat& format = line.GetPage().GetFormat();
-    const int32_t near = MostDifferenceFromPrint(format, placed.box);
-    return placed.box.bottom <= line.GetStaffLineY(staffLine) &&
-           (placed.box.left <= format.leftMargin + line.GetLeftIndent() + near ||
-            placed.box.right >= format.width - format.rightMargin - near) &&
-           NamesPeopleOrWork(placed.text->GetTextData());
-}
-
-bool BeginsMusic(const SystemLine& line) { return line.IsFirstOfPart() || BeginsMovement(line.FirstBar()); }
-
-bool MayHaveTitle(const SystemLine& line) { return BeginsMusic(line) || line.GetPart().pageSetup.FollowsScan(); }
-
-constexpr int32_t HighestDirection = HeightAt(32);
-
-/// In layout units, from one line of words to the next.
-double GetLinePitch(const CTextChunk& text, int style)
-{
-    return CTextDataDrawer::GetLinePitch(text.GetMeasure()->GetScore().textStyles.GetStyle(style),
-                                         CTextDataDrawer::InLayoutUnits);
-}
-
-/// Where no notes reach far up, some print sets the title right above the staff. Its size and its place tell it.
-bool IsTitleCloseToStaff(const PlacedText& placed, const StaffLine& staffLine)
-{
-    constexpr double SmallestTitle = 1.3; // by ordinary words
-    const SystemLine& line = staffLine.GetSystemLine();
-    const CTextChunk& text = *placed.text;
-    return BeginsMusic(line) && (placed.box.top + placed.box.bottom) / 2 < line.GetStaffLineY(staffLine) &&
-           StandsInMiddle(placed.box, line.GetPage()) &&
-           GetLinePitch(text, text.GetTextData().styleIndex) >=
-               SmallestTitle * GetLinePitch(text, CETextStyleMgr::DefaultStyle);
-}
-
-/// "Not fast" and "Intro" begin over the first note or the metre, in letters like those of other words. They belong to
-/// the music, though high notes may push them as far up as titles stand.
-bool IsDirectionAtStart(const CTextChunk& text, const SystemLine& line)
-{
-    constexpr double TallestLetters = 3.5, RoomOfMetre = 5, WidthOfNote = 2; // staff spaces
-    const CMeasure& measure = *text.GetMeasure();
-    const CMeasureChunk* note = measure.FindChunkByTag(tags::VerticalEvent);
-    if (!BeginsMusic(line) || &measure.GetSystem() != &line.FirstBar() || note == nullptr ||
-        text.GetPitch() > HighestDirection)
-        return false;
-    const double space = measure.GetParam(CMeasure::LineSpacing);
-    const double behindNote = (text.GetLinearX() - note->GetLinearX()) / space;
-    return behindNote >= -RoomOfMetre && behindNote <= WidthOfNote &&
-           GetLinePitch(text, text.GetTextData().styleIndex) <= TallestLetters * space &&
-           IsTextForAll(text.GetTextData(), true) && !NamesPeopleOrWork(text.GetTextData());
-}
-
-/// Returns whether the text stands under the title and the names that the program puts over the first line. High notes
-/// push directions as far up as titles stand elsewhere.
-bool StandsUnderHeadings(const CRect& box, const SystemLine& line)
-{
-    const ScorePage& page = line.GetPage();
-    const int32_t end = page.GetFormat().topMargin + page.GetHeaderHeight();
-    return page.GetHeaderHeight() > 0 && line.IsFirstOnPage() && !line.GetPart().pageSetup.FollowsScan() &&
-           (box.top + box.bottom) / 2 > end;
-}
-
-/// Where the program lays out the pages, the music has all the room between their margins, and high notes push its
-/// words far up. On a scan running heads and feet come nearer to it. A lower margin may have no room for the foot,
-/// which then stands as low as it can be printed.
-bool StandsInMargin(const CRect& box, const ScorePage& page)
-{
-    const PageFormat& format = page.GetFormat();
-    const int32_t foot = std::max(format.bottomMargin, Unprinted + box.Height());
-    return box.bottom <= format.topMargin || box.top >= format.height - foot;
-}
-
-/// Returns where on the page the chords end that a text stands over or under, or the staff, which may reach farther.
-int32_t FindEdgeOfMusic(const PlacedText& placed, const StaffLine& staffLine, bool below)
-{
-    const SystemLine& line = staffLine.GetSystemLine();
-    const int32_t space = staffLine.GetStaffSpace();
-    const int32_t top = line.GetStaffLineY(staffLine);
-    int32_t edge = below ? top + staffLine.GetHeight() : top;
-    int32_t left = line.GetPage().GetFormat().leftMargin + line.GetLeftIndent();
-    for (const CMeasure* measure : staffLine.GetMeasures()) {
-        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
-            const int32_t x = left + event->GetLinearX();
-            if (event->CollectStems().empty() || x < placed.box.left - space || x > placed.box.right + space)
-                continue;
-            const int64_t above = FindEdge(*event, below) - HeightOfTopLine(staffLine);
-            const auto y = static_cast<int32_t>(top - above * space / HeightOfStep / 2);
-            edge = below ? std::max(edge, y) : std::min(edge, y);
-        }
-        left += measure->GetSystem().GetWidth();
-    }
-    return edge;
-}
-
-/// Of the numbers over a line, as those of a tempo, only the highest may be that of the page.
-bool IsNumberUnderOther(const CTextChunk& text, const StaffLine& staffLine)
-{
-    const auto isHigher = [&](const auto& chunk) {
-        return chunk->tag == tags::Text && !chunk->IsHidden() && chunk->GetPitch() > text.GetPitch() &&
-               !HasLetters(static_cast<const CTextChunk&>(*chunk).GetTextData());
-    };
-    const auto holdsHigher = [&](const CMeasure* measure) {
-        return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), isHigher);
-    };
-    const auto& measures = staffLine.GetMeasures();
-    return !HasLetters(text.GetTextData()) && std::any_of(measures.begin(), measures.end(), holdsHigher);
-}
-
-/// The fingerings and the words of notes that reach far up or down stand as far from the staff as running heads and
-/// feet do. Titles and feet begin with a capital letter, unlike most words for one player.
-bool BelongsToNotes(const PlacedText& placed, const StaffLine& staffLine, bool below)
-{
-    const CTextChunk& text = *placed.text;
-    if (!below && IsNumberUnderOther(text, staffLine))
-        return true;
-    if (const CVerticalEventChunk* event = FindFingeredEvent(text))
-        return StandsBelow(text, *event) == below;
-    const TextData& data = text.GetTextData();
-    if (!HasLetters(data) || NamesPeopleOrWork(data) || NamesPublisher(data) ||
-        ((below || BeginsMusic(staffLine.GetSystemLine())) && IsTextForAll(data, true)))
-        return false;
-    const int32_t edge = FindEdgeOfMusic(placed, staffLine, below);
-    const int32_t distance = below ? placed.box.top - edge : edge - placed.box.top;
-    return distance < (below ? LeastBelowStaff : LeastAboveStaff) * staffLine.GetStaffSpace();
-}
-
-bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
-{
-    const SystemLine& line = staffLine.GetSystemLine();
-    if (IsDirectionAtStart(*placed.text, line)) // Where the first line has little room above it, it reaches the names.
-        return false;
-    if (StandsBesideHeadings(placed, line.GetPage()))
-        return true;
-    const int32_t above = line.GetStaffLineY(staffLine) - placed.box.top;
-    const bool isFarUp = line.GetPart().pageSetup.FollowsScan()
-                             ? placed.box.bottom <= OuterEdge && above >= LeastAboveStaff * staffLine.GetStaffSpace()
-                             : above > 0 && StandsInMargin(placed.box, line.GetPage());
-    const bool isUnderHeadings = StandsUnderHeadings(placed.box, line);
-    const bool standsThere = (MayHaveTitle(line) && placed.text->StandsInHeader() && !isUnderHeadings) ||
-                             (!isUnderHeadings && IsTitleCloseToStaff(placed, staffLine)) ||
-                             (BeginsMusic(line) && IsNameAtEndOfLine(placed, staffLine)) || isFarUp;
-    return standsThere && !BelongsToNotes(placed, staffLine, false);
-}
-
-bool IsAny(const PlacedText&, const StaffLine&) { return true; }
-
-bool StandsBelowMusic(const PlacedText& placed, const StaffLine& staffLine)
-{
-    const SystemLine& line = staffLine.GetSystemLine();
-    const int32_t below = placed.box.top - line.GetStaffLineY(staffLine) - staffLine.GetHeight();
-    const int least = NamesPublisher(placed.text->GetTextData()) ? LeastAbovePublisher : LeastBelowStaff;
-    return below >= least * staffLine.GetStaffSpace() && !BelongsToNotes(placed, staffLine, true);
-}
-
-/// Whether words stand as low under the other lines of the page. So do the later verses of a song.
-bool StandsLikeVerse(const CTextChunk& text, const ScorePage& page)
-{
-    constexpr int32_t Tolerance = 2 * HeightOfStep;
-    const CMeasure& own = *text.GetMeasure();
-    const auto standsAsLow = [&](const auto& chunk) {
-        return chunk->tag == tags::Text && !chunk->IsHidden() && chunk->GetPitch() <= text.GetPitch() + Tolerance;
-    };
-    const auto& lines = page.GetLines();
-    return HasLetters(text.GetTextData()) && std::any_of(lines.begin(), std::prev(lines.end()), [&](const auto& line) {
-               const std::vector<CSystem*> bars = line->GetBars();
-               return std::any_of(bars.begin(), bars.end(), [&](const CSystem* bar) {
-                   const auto& chunks = bar->GetMeasure(own.GetStaffIndex())->GetChunks();
-                   return std::any_of(chunks.begin(), chunks.end(), standsAsLow);
-               });
-           });
-}
-
-std::vector<PlacedText> FindTexts(const StaffLine* staffLine, bool (*belongs)(const PlacedText&, const StaffLine&))
-{
-    std::vector<PlacedText> found;
-    for (size_t column = 0; staffLine != nullptr && column < staffLine->GetMeasures().size(); ++column) {
-        for (const auto& chunk : staffLine->GetMeasures()[column]->GetChunks()) {
-            if (chunk->tag != tags::Text || chunk->IsHidden())
-                continue;
-            auto& text = static_cast<CTextChunk&>(*chunk);
-            const PlacedText placed = {&text, FindBox(*staffLine, column, text)};
-            if (belongs(placed, *staffLine))
-                found.push_back(placed);
-        }
-    }
-    return found;
-}
-
-/// The staff at which titles stand: an ossia above it comes and goes without them.
-StaffLine* FindStaffOfHead(const SystemLine& line)
-{
-    const auto& staffLines = line.GetStaffLines();
-    const auto found =
-        std::find_if(staffLines.begin(), staffLines.end(), [](const auto& staffLine) { return !staffLine->IsOssia(); });
-    return found == staffLines.end() ? line.FirstStaff() : found->get();
-}
-
-StaffLine* FindStaffOfHead(const ScorePage& page) { return FindStaffOfHead(*page.GetLines().front()); }
-
-/// The lowest staff of the page that is no ossia: a copyright on one would go with it.
-StaffLine* FindStaffOfFoot(const ScorePage& page)
-{
-    const SystemLine& line = *page.GetLines().back();
-    const int count = line.NormalStaffCount();
-    return count == 0 ? line.LastStaff() : line.NormalStaffLine(count - 1);
-}
 
 /// The height of a text whose top lies there on the page.
 int32_t HeightAtY(const StaffLine& staffLine, int32_t y)
@@ -370,119 +134,6 @@ int32_t FindUsualRoom(std::vector<int32_t> rooms, const StaffLine& staffLine)
     return *middle;
 }
 
-std::vector<PlacedText> FindHead(const ScorePage& page)
-{
-    return page.GetLines().empty() ? std::vector<PlacedText>() : FindTexts(FindStaffOfHead(page), IsHead);
-}
-
-/// A foot of several lines is one block. On a low page the music may come so near to the upper ones that these seem to
-/// belong to it.
-static void AddLinesAbove(std::vector<PlacedText>& foot, const ScorePage& page)
-{
-    const std::vector<PlacedText> others = FindTexts(FindStaffOfFoot(page), IsAny);
-    const auto isNextAbove = [](const PlacedText& upper, const PlacedText& lower) {
-        return upper.text->GetTextData().styleIndex == lower.text->GetTextData().styleIndex &&
-               upper.box.top < lower.box.top && std::abs(upper.box.bottom - lower.box.top) < lower.box.Height() / 4 &&
-               upper.box.left < lower.box.right && lower.box.left < upper.box.right;
-    };
-    for (size_t i = 0; i < foot.size(); ++i) {
-        for (const PlacedText& other : others) {
-            const bool isNew = std::none_of(foot.begin(), foot.end(),
-                                            [&](const PlacedText& known) { return known.text == other.text; });
-            if (isNew && isNextAbove(other, foot[i]))
-                foot.push_back(other);
-        }
-    }
-}
-
-std::vector<PlacedText> FindTextsOfFirstStaff(const ScorePage& page)
-{
-    return page.GetLines().empty() ? std::vector<PlacedText>() : FindTexts(FindStaffOfHead(page), IsAny);
-}
-
-std::vector<PlacedText> FindFoot(const ScorePage& page)
-{
-    if (page.GetLines().empty())
-        return {};
-    std::vector<PlacedText> texts = FindTexts(FindStaffOfFoot(page), StandsBelowMusic);
-    // Some print leaves much room below. There the publisher tells where the foot begins.
-    int32_t top = INT32_MAX;
-    for (const PlacedText& placed : texts) {
-        if (NamesPublisher(placed.text->GetTextData()))
-            top = std::min(top, placed.box.top - placed.box.Height() / 2);
-    }
-    const bool isScan = page.GetPart().pageSetup.FollowsScan();
-    const int32_t edge = page.GetFormat().height - OuterEdge;
-    const auto belongsToMusic = [&](const PlacedText& placed) {
-        const bool standsAtEdge = isScan ? placed.box.top >= edge : StandsInMargin(placed.box, page);
-        return placed.box.top < top && (!standsAtEdge || StandsLikeVerse(*placed.text, page));
-    };
-    texts.erase(std::remove_if(texts.begin(), texts.end(), belongsToMusic), texts.end());
-    if (!isScan)
-        AddLinesAbove(texts, page);
-    return texts;
-}
-
-bool StandsBesideHeadings(const PlacedText& placed, const ScorePage& page)
-{
-    constexpr int32_t Tolerance = UnitsPerMillimetre / 10; // The music begins right below.
-    return page.GetHeaderHeight() != 0 &&
-           placed.box.bottom <= page.GetFormat().topMargin + page.GetHeaderHeight() + Tolerance;
-}
-
-bool StandsInMiddle(const CRect& box, const ScorePage& page)
-{
-    return std::abs(box.left + box.right - page.GetSize().cx) < page.GetSize().cx / 10;
-}
-
-PrintedHeadings FindPrintedHeadings(const CPart& part)
-{
-    const ScorePage& page = *part.FirstPage();
-    const int32_t middle = page.GetSize().cx / 2;
-    const auto letterHeight = [](const CTextChunk& text) { return GetLinePitch(text, text.GetTextData().styleIndex); };
-    const auto isHigher = [](const CTextChunk& text, const CTextChunk* other) {
-        return other == nullptr || text.GetPitch() > other->GetPitch();
-    };
-    PrintedHeadings found;
-    for (const auto& [text, box] : FindHead(page)) {
-        if (StandsInMiddle(box, page)) {
-            const double larger = found.title == nullptr ? 1 : letterHeight(*text) - letterHeight(*found.title);
-            if (larger > 0 || (larger == 0 && isHigher(*text, found.title)))
-                found.title = text;
-        }
-        else if (box.left > middle && box.right > middle * 3 / 2 && isHigher(*text, found.composer))
-            found.composer = text;
-        else if (box.right < middle && NamesPeopleOrWork(text->GetTextData()) && !NamesPlayer(text->GetTextData()) &&
-                 isHigher(*text, found.author))
-            found.author = text;
-    }
-    return found;
-}
-
-bool BelongsToPage(const CTextChunk& text)
-{
-    const CMeasure& measure = *text.GetMeasure();
-    const CPart& part = measure.GetStaff().GetPart();
-    const SystemLine* line = part.NeedsPagination() ? nullptr : part.FindSystemLineOfBar(measure.GetSystem());
-    if (line == nullptr)
-        return text.StandsInHeader();
-    // High notes may push a direction as far up as titles stand.
-    const bool standsInHeader = MayHaveTitle(*line) ? text.StandsInHeader() : text.GetPitch() > HighestDirection;
-    const StaffLine* staffLine = line->FindStaffLine(measure.GetStaff());
-    if (standsInHeader && staffLine == FindStaffOfHead(*line)) {
-        const auto column = static_cast<size_t>(measure.GetIndex() - line->FirstBar().GetIndex());
-        const PlacedText placed = {const_cast<CTextChunk*>(&text), FindBox(*staffLine, column, text)};
-        return !IsDirectionAtStart(text, *line) && !BelongsToNotes(placed, *staffLine, false) &&
-               (NamesPeopleOrWork(text.GetTextData()) || !StandsUnderHeadings(placed.box, *line));
-    }
-    const auto stands = [&](const std::vector<PlacedText>& texts) {
-        return std::any_of(texts.begin(), texts.end(), [&](const PlacedText& placed) { return placed.text == &text; });
-    };
-    const bool isTempo = !line->GetPage().IsFirstPage() && IsTextForAll(text.GetTextData(), false);
-    return (line->IsFirstOnPage() && !isTempo && stands(FindHead(line->GetPage()))) ||
-           (line->IsLastOnPage() && stands(FindFoot(line->GetPage())));
-}
-
 static CSize FindSize(const TextData& text, const CScore& score)
 {
     const CTextDataDrawer drawer(text, score.textStyles, CTextDataDrawer::InLayoutUnits);
@@ -560,13 +211,13 @@ std::vector<FirstPageText> GiveFirstPageTo(CEditTransaction& transaction, CPart&
     const StaffLine& staffLine = *FindStaffOfHead(line);
     CString title, composer;
     std::vector<FirstPageText> others;
-    const std::vector<PlacedText> headings = FindTexts(&staffLine, [](const PlacedText& each, const StaffLine&) {
+    const std::vector<PlacedText> headings = FindPlacedTexts(&staffLine, [](const PlacedText& each, const StaffLine&) {
         return each.text->GetMeasure()->GetSystem().OpensLine() && BelongsToPage(*each.text);
     });
     const auto largest =
         std::max_element(headings.begin(), headings.end(), [](const PlacedText& a, const PlacedText& b) {
-            return GetLinePitch(*a.text, a.text->GetTextData().styleIndex) <
-                   GetLinePitch(*b.text, b.text->GetTextData().styleIndex);
+            return GetPitchOfLines(*a.text, a.text->GetTextData().styleIndex) <
+                   GetPitchOfLines(*b.text, b.text->GetTextData().styleIndex);
         });
     for (const PlacedText& placed : headings) {
         const TextData text = placed.text->GetTextData();
@@ -617,7 +268,7 @@ void PlaceHeadingsOfPiece(CEditTransaction& transaction, CPart& part, const CSys
     int32_t bottom = 0; // on the page, from its top
     for (const HeadingOfPiece& heading : headings) {
         heading.text->SetStyleWithUndo(transaction, heading.style);
-        const CRect box = FindBox(staffLine, 0, *heading.text);
+        const CRect box = FindBoxOfText(staffLine, 0, *heading.text);
         texts.push_back({{heading.text, box}, FindSide(heading, format, box.Width())});
         bottom = std::max(bottom, box.bottom);
     }
@@ -641,7 +292,7 @@ void PlaceHeadingsOfPiece(CEditTransaction& transaction, CPart& part, const CSys
         rise = std::max(rise, text.placed.box.bottom + LeastBelowTitle * staffLine.GetStaffSpace() -
                                   FindEdgeOfMusic(text.placed, staffLine, false));
     for (const auto& [placed, side] : texts) {
-        MoveAside(transaction, *placed.text, placed.box.left - FindBox(staffLine, 0, *placed.text).left);
+        MoveAside(transaction, *placed.text, placed.box.left - FindBoxOfText(staffLine, 0, *placed.text).left);
         placed.text->SetPitchWithUndo(transaction, HeightAtY(staffLine, placed.box.top - rise));
     }
     const int32_t lacking = staffY - top + rise + staffLine.GetStaffSpace() - staffLine.GetSpaceAbove();
@@ -859,7 +510,7 @@ static void AlignOverLines(CEditTransaction& transaction, const CPart& part, Fun
     for (const SystemLine* line : part.CollectLines()) {
         if (line->IsFirstOfPart() && part.GetIndex() == 0)
             continue;
-        for (const PlacedText& placed : FindTexts(FindStaffOfHead(*line), IsAny)) {
+        for (const PlacedText& placed : FindPlacedTexts(FindStaffOfHead(*line), IsAnyText)) {
             const CMeasure& measure = *placed.text->GetMeasure();
             const std::optional<int32_t> left = &measure.GetSystem() == &line->FirstBar()
                                                     ? findLeft(placed, line->GetPage().GetFormat())
@@ -886,10 +537,11 @@ static std::vector<PlacedText> FindHeadOfLaterPiece(const SystemLine& line)
 {
     const auto belongs = [](const PlacedText& placed, const StaffLine& staffLine) {
         const TextData& words = placed.text->GetTextData();
-        return IsHead(placed, staffLine) && (placed.text->GetMeasure() == &staffLine.FirstMeasure() ||
-                                             (IsTextForAll(words, true) && !IsTextForAll(words, false)));
+        return StandsAtHead(placed, staffLine) && (placed.text->GetMeasure() == &staffLine.FirstMeasure() ||
+                                                   (IsTextForAll(words, true) && !IsTextForAll(words, false)));
     };
-    return BeginsMovement(line.FirstBar()) ? FindTexts(FindStaffOfHead(line), belongs) : std::vector<PlacedText>();
+    return BeginsMovement(line.FirstBar()) ? FindPlacedTexts(FindStaffOfHead(line), belongs)
+                                           : std::vector<PlacedText>();
 }
 
 TitlesOfLaterPieces::TitlesOfLaterPieces(const CPart& part)
@@ -924,7 +576,7 @@ void TitlesOfLaterPieces::PutBack(CEditTransaction& transaction, const CPart& pa
         if (!line->HasBar(text->GetMeasure()->GetSystem())) // It had another bar of the line, which has left that.
             text->MoveToMeasure(transaction, staffLine->FirstMeasure(), 0);
         const auto column = static_cast<size_t>(text->GetMeasure()->GetIndex() - line->FirstBar().GetIndex());
-        const CRect box = FindBox(*staffLine, column, *text);
+        const CRect box = FindBoxOfText(*staffLine, column, *text);
         MoveBackAside(transaction, {text, box},
                       FindLeft(line->GetPage().GetFormat(), places.at(text->GetId()), box.Width()));
     }
@@ -1206,7 +858,7 @@ void PlacesOfTitles::PutHeadBack(CEditTransaction& transaction, CPart& part, Sta
     std::vector<PlacedText> titles;
     int32_t lacking = 0;
     bool haveRoom = true; // where they were
-    for (const PlacedText& placed : FindTexts(&staffLine, &IsAny)) {
+    for (const PlacedText& placed : FindPlacedTexts(&staffLine, &IsAnyText)) {
         const auto before = heads.find(placed.text->GetId());
         if (before == heads.end())
             continue;
@@ -1233,7 +885,7 @@ void PlacesOfTitles::PutHeadBack(CEditTransaction& transaction, CPart& part, Sta
 
 void PlacesOfTitles::PutFootBack(CEditTransaction& transaction, const StaffLine& staffLine) const
 {
-    for (const PlacedText& placed : FindTexts(&staffLine, &IsAny)) {
+    for (const PlacedText& placed : FindPlacedTexts(&staffLine, &IsAnyText)) {
         const auto before = feet.find(placed.text->GetId());
         if (before == feet.end())
             continue;

@@ -2,6 +2,7 @@
 
 #include "Framework/Core/Geometry.h"
 #include "Score/Chunks/Signs/TextData.h"
+#include "Score/Edits/TextsOfPage.h"
 #include "Score/Layout/PageFormat.h"
 #include "Score/ScoreUnits.h"
 
@@ -22,7 +23,10 @@ class CTextChunk;
 class ScorePage;
 class StaffLine;
 
-constexpr int32_t Unprinted = 5 * UnitsPerMillimetre; ///< What a printer may leave white at the edges of a sheet.
+// An edit takes the least of these that does:
+// - KeepPageTexts, when it moves lines or takes staves out;
+// - PlacesOfTitles, when bars get other widths or heights, but stay on their pages (PlacesOfAllTitles for all parts);
+// - PageTexts, when the part is laid out anew. PageRefill has it for edits that bring bars or take some.
 
 /// Where a text stands between the margins of its page.
 struct PlaceInWidth
@@ -143,33 +147,6 @@ struct HeadingOfPiece
 /// to the middle, and names to the side at which they were.
 void PlaceHeadingsOfPiece(CEditTransaction& transaction, CPart& part, const CSystem& firstBar,
                           const std::vector<HeadingOfPiece>& headings);
-
-/// A text, and where it lies on its page.
-struct PlacedText
-{
-    CTextChunk* text;
-    CRect box;
-};
-std::vector<PlacedText> FindHead(const ScorePage& page); ///< the texts above its music, such as the title
-std::vector<PlacedText> FindFoot(const ScorePage& page); ///< the texts at its lower edge, such as the copyright
-std::vector<PlacedText> FindTextsOfFirstStaff(const ScorePage& page); ///< all of them, wherever they stand
-
-/// Whether a text stands as high as the title and the composer that the score itself prints.
-bool StandsBesideHeadings(const PlacedText& placed, const ScorePage& page);
-bool StandsInMiddle(const CRect& box, const ScorePage& page);
-
-/// What music that was read from a page says of itself: texts like any other, above the first line.
-struct PrintedHeadings
-{
-    CTextChunk* title = nullptr;    ///< The largest of those in the middle, or the highest of these.
-    CTextChunk* composer = nullptr; ///< The highest of those at the right.
-    CTextChunk* author = nullptr;   ///< Of the words: the highest name at the left.
-};
-
-PrintedHeadings FindPrintedHeadings(const CPart& part);
-
-/// Whether a text stands at the head or at the foot of its page, and has nothing to do with the music of its bar.
-bool BelongsToPage(const CTextChunk& text);
 
 /// Before the selected measures of a part are deleted: heads and feet that hang on them go to others of their page, if
 /// it keeps any. Those of the first page are for PageTexts.
