@@ -117,6 +117,7 @@ protected:
 
     void Copy(CMeasure& from, CMeasure& to, bool replace)
     {
+        from.GetStaff().GetPart().DeselectAll();
         from.SelectMeasure();
         ScoreClipboard clipboard;
         clipboard.CopySelection(from.GetStaff().GetPart(), true, true);

@@ -246,6 +246,7 @@ TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
     const auto withSelection = [&](int firstBar, int lastBar, int staffCount, const std::function<void()>& change) {
         return [=] {
             Part().Relayout(); // as before any step of the user
+            Part().DeselectAll();
             for (int bar = firstBar; bar <= lastBar; ++bar)
                 for (int staff = 0; staff < staffCount; ++staff)
                     Measure(staff, bar).SelectMeasure();
