@@ -291,9 +291,13 @@ StaffPairs PairStaves(const CPart& copy, const CMeasure& top, const PasteContext
         const StaffOrigin* origin = context.FindOrigin(staff);
         return origin != nullptr && !origin->wasSelected;
     };
-    const bool keepsDistances = rows >= std::count_if(staves.begin(), staves.end(), [](const auto& staff) {
-                                    return !staff->IsOssia() && staff->GetFirstVisibleMeasure() != nullptr;
-                                });
+    const auto isShown = [](const auto& staff) {
+        return !staff->IsOssia() && staff->GetFirstVisibleMeasure() != nullptr;
+    };
+    // An ossia that was copied alone goes to any staff.
+    const bool hasStaff =
+        std::any_of(staves.begin(), staves.end(), [&](const auto& staff) { return isShown(staff) && !isGap(*staff); });
+    const bool keepsDistances = hasStaff && rows >= std::count_if(staves.begin(), staves.end(), isShown);
     const CMeasure* target = &top;
     for (const auto& staff : staves) {
         if (staff->GetFirstVisibleMeasure() == nullptr || (!keepsDistances && isGap(*staff)))
@@ -302,7 +306,7 @@ StaffPairs PairStaves(const CPart& copy, const CMeasure& top, const PasteContext
             target = target->GetNextShownStaffMeasure();
         if (target == nullptr)
             break;
-        if (staff->IsOssia() && !target->GetStaff().IsOssia() && copy.GetSystemManager().GetStaffCount() > 1)
+        if (staff->IsOssia() && !target->GetStaff().IsOssia() && hasStaff)
             continue;
         pairs.emplace_back(staff.get(), &target->GetStaff());
         target = target->GetNextShownStaffMeasure();
