@@ -8,6 +8,7 @@
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/FormerLines.h"
 #include "Score/Edits/PageRefill.h"
@@ -601,6 +602,25 @@ TEST_F(PaginationTest, TheGapsThatFillAPageMakeWayForOtherDistances)
     EXPECT_LT(Line(1).FirstBar().GetParam(CSystem::TopOffset), gap);
     addPadding(2 * gap);
     EXPECT_NE(Paginate(), before);
+}
+
+TEST_F(PaginationTest, WordsMakeRoomForTheNumberOfATripletUnderThem)
+{
+    BuildPart(2, 1);
+    for (const int staff : {0, 1})
+        Measure(staff, 0).SetSpacingWithUndo(building, 3 * StaffSpace, 3 * StaffSpace, StaffSpace);
+    AddNote(Measure(0, 0), 10000, duration::Whole).SetLyricTextWithUndo(building, 0, "thought", ' ');
+    for (const int32_t position : {8000, 10000, 12000})
+        AddNote(Measure(1, 0), position, duration::Quarter);
+    CTupletChunkData& triplet = CreateTuplet(building, {&Measure(1, 0), 7999}, {&Measure(1, 0), 12001});
+    std::vector<int32_t> rooms;
+    for (const int32_t height : {HeightAt(-3), HeightAt(14)}) {
+        for (const auto end : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
+            triplet.SetParam(end, height);
+        Paginate();
+        rooms.push_back(Line(0).FirstStaff()->GetSpaceBelow());
+    }
+    EXPECT_GT(rooms[1], rooms[0]);
 }
 
 TEST_F(PaginationTest, LinesThatTheUserHasChosenStayWhereABarIsInserted)

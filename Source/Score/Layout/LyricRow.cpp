@@ -200,8 +200,8 @@ int32_t FindClearLyricPosition(const StaffLine& line, int verseCount)
 
 int32_t FindRoomForWords(const StaffLine& line, int verseCount, const StaffLine* below)
 {
-    // Few slurs and tuplets rise to the words.
-    static const std::vector<RecordTag> kinds = {tags::VerticalEvent, tags::Fermata, tags::Hairpin, tags::Dynamic};
+    static const std::vector<RecordTag> kinds = {tags::VerticalEvent, tags::Tuplet, tags::Fermata, tags::Hairpin,
+                                                 tags::Dynamic}; // Few slurs rise to the words.
     const auto asLength = [](const StaffLine& own, int32_t height) {
         return static_cast<int32_t>(int64_t{height} * own.GetStaffSpace() / Steps(2));
     };
