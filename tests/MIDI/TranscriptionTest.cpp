@@ -392,6 +392,22 @@ TEST_F(Transcription, LeavesTheFirstTempoToTheScore)
     EXPECT_EQ(tempos(), std::vector<std::string>({"1, 0, 1000000", "1, 720, 400000"}));
 }
 
+TEST_F(Transcription, TemposChangeBetweenNotesWhereTheyDidInTheFile)
+{
+    MidiComposer file;
+    file.Track().Tempo(1, 600000);
+    int32_t tempo = 400000;
+    for (const int32_t time : {20, 75, 120, 250, 470, 480 + 25, 480 + 425, 3 * 480 + 25})
+        file.Tempo(time, tempo += 100000);
+    file.Track().Note(0, 120, 60).Note(120, 120, 62).Note(240, 240, 64).Note(480 + 240, 120, 64).Note(960, 120, 60);
+    Transcribed song(file.Finish());
+    std::string times;
+    for (const CMidiTrackEvent* event : song.score.GetMidi().GetPart(0)->GetFirstTrack().CollectEvents())
+        times += event->IsMeta(meta::Tempo) ? std::to_string(event->GetAbsoluteTime()) + " " : "";
+    EXPECT_EQ(times, "0 20 75 120 250 470 505 905 1465 ");
+    EXPECT_EQ(song.score.GetScore().GetDefaultTempo().beatsPerMinute, 100) << "stated just behind the start";
+}
+
 /// The controllers and programs that the staff of a track is told, as "time:controller=value" and "time!program".
 std::string ListSettings(CScoreDocument& document, int track)
 {

@@ -59,11 +59,11 @@ bool ChoosesSound(const CMidiTrackEvent& event)
     return event.GetKind() == status::ProgramChange || event.Is(status::ControlChange, controller::Bank);
 }
 
-/// Whether notation ties it to a note. Pedals, bends and the like are played between the notes as well, and their times
-/// are their meaning.
+/// Whether notation ties it to a note. Pedals, bends, tempos and the like change between the notes as well, and their
+/// times are their meaning.
 bool IsSign(const CMidiTrackEvent& event)
 {
-    return event.IsChannelEvent() ? ChoosesSound(event) : !event.IsMeta(meta::EndOfTrack);
+    return event.IsChannelEvent() ? ChoosesSound(event) : !event.IsMeta(meta::EndOfTrack) && !event.IsMeta(meta::Tempo);
 }
 
 void KeepEndOfTrackBehind(CMidiTrack& track, int32_t time)

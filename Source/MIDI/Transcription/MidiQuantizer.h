@@ -30,7 +30,7 @@ public:
     int32_t tolerance = 0;         ///< What is nearer than this to a line of the grid lies on it.
     bool interpretTuplets = false; ///< Groups that look like triplets stay as they are.
     bool selectedOnly = false;
-    bool takesSignsAlong = false;            ///< Words, tempos and the like go onto the grid, too.
+    bool takesSignsAlong = false;            ///< Words and the like go onto the grid, too.
     int32_t chordGrid = 1;                   ///< A chord's average length goes to the nearest line of this grid.
     bool keepsShortNotes = false;            ///< A note that would vanish gets one step of the grid instead.
     CEditTransaction* transaction = nullptr; ///< Without one nothing can be undone.

@@ -105,11 +105,15 @@ void ConvertBars(const CMidiPart& source, CSystemManager& manager, CEditTransact
     manager.GetLastSystem()->GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
 }
 
+/// Returns until when a tempo counts as that of the start. Some files state it a few ticks behind.
+int32_t GetEndOfStart(const CMidi& midi) { return std::max(midi.NoteValueTicks(duration::HundredTwentyEighth), 1); }
+
 /// The marks are not shown. The score's default tempo, which the user may change, has none at the start. Call it when
 /// the notes have their places: a mark has its time by those.
 void ConvertTempos(const CMidiTrack& conductor, CPart& part, CEditTransaction& transaction)
 {
     int32_t current = part.GetScore()->GetDefaultTempo().beatsPerMinute;
+    const int32_t halfTick = QuarterNote / part.GetScore()->GetDocument().GetMidi().GetDivision() / 2;
     for (const auto& bar : part.GetSystemManager().GetSystems()) {
         const CMidiMeasure* source = conductor.GetMeasure(bar->GetIndex());
         CMeasure* measure =
@@ -118,9 +122,11 @@ void ConvertTempos(const CMidiTrack& conductor, CPart& part, CEditTransaction& t
         while (source != nullptr &&
                (event = source->FindNextEventOfKind(event, status::Meta, meta::Tempo)) != nullptr) {
             const int32_t tempo = QuartersPerMinute(static_cast<const CMidiTempo&>(*event));
-            if (event->GetAbsoluteTime() == 0 || std::exchange(current, tempo) == tempo)
+            if (event->GetAbsoluteTime() < GetEndOfStart(conductor.GetMidi()) || std::exchange(current, tempo) == tempo)
                 continue;
-            const int32_t time = source->GetSystem().TicksToScoreLength(event->GetTimeOffset());
+            int32_t time = source->GetSystem().TicksToScoreLength(event->GetTimeOffset());
+            if (measure->FindVerticalEventAtTime(time, false) == nullptr) // Positions and ticks are rounded down.
+                time += halfTick;
             CTempoMarkChunk::Insert(transaction, *measure, measure->TimeToSymbolPosition(time))
                 ->SetTempoData(duration::Quarter, 0, tempo, false);
         }
@@ -420,7 +426,7 @@ bool MidiToScoreConverter::ConvertMidiToScoreJob(CScore& score, CEditTransaction
 {
     const EditLevel level(transaction, undo::InsertPart);
     const ProgressRange range(progress, std::max(midi.GetPartCount(), 1));
-    const CMidiTempo* tempo = midi.FindTempoAt(1);
+    const CMidiTempo* tempo = midi.FindTempoAt(GetEndOfStart(midi));
     const CMidiTempo usual(CMidiObject::NoId);
     score.SetDefaultTempo({duration::Quarter, 0, QuartersPerMinute(tempo != nullptr ? *tempo : usual)});
     for (const auto& source : midi.GetParts()) {
