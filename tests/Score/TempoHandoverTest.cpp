@@ -121,6 +121,51 @@ TEST_F(TempoHandover, ItStandsClearOfTheNextBarWhenItsOwnIsShort)
     EXPECT_GT(static_cast<CMeasureChunk&>(*Measure(0, 0).FindChunkById(id)).GetPitch(), HeightAt(22));
 }
 
+TEST_F(TempoHandover, WhatComesBeforeTheFirstBarSoundsAsItDidOrAsTheMusicBehindIt)
+{
+    const auto addMark = [&](int bar, int32_t tempo) {
+        AddChunk<CTempoMarkChunk>(Measure(0, bar), FirstNote).SetTempoData(duration::Quarter, 0, tempo, true);
+    };
+    const auto pastes = [&](int bar) {
+        return [=] {
+            Part().Relayout();
+            for (const auto& measure : Bar(bar).GetMeasures())
+                measure->SelectMeasure();
+            ScoreClipboard clipboard;
+            ScoreClipboard::CountSelectedParts(score);
+            clipboard.CopySelection(Part(), true, true);
+            for (const auto& measure : Bar(bar).GetMeasures())
+                measure->DeselectMeasure();
+            clipboard.options.barPaste = clipboard.options.insertBars = true;
+            clipboard.SetShowPasteDialog(false);
+            clipboard.PasteBars(Part(), 0, edit, false, {});
+        };
+    };
+    const auto inserts = [&] { Manager().InsertSystemWithUndo(edit, 0, true); };
+    const auto sounds = [&](const char* tempos, const char* signs) {
+        return [=] {
+            std::string found;
+            for (int bar = 0; bar < 4; ++bar)
+                found += std::to_string(FindTempoAtStart(Bar(bar))) + " ";
+            EXPECT_EQ(found, tempos);
+            EXPECT_EQ(List(), signs) << "with those that are not printed";
+        };
+    };
+    addMark(2, 84);
+    CheckEach({
+        {"a new bar", inserts, sounds("100 100 100 84 ", "3 84, ")},
+        {"a copy of the first bar", pastes(0), sounds("100 100 100 84 ", "3 84, ")},
+        {"a copy of a later bar", pastes(4), sounds("84 100 100 84 ", "1 100, 3 84, ")},
+    });
+    addMark(0, 72);
+    AddChunk<CTempoSymbolChunk>(Measure(0, 1), FirstNote, CTempoSymbolChunk::Presto).SetTempoValue(0);
+    CheckEach({
+        {"a new bar before a tempo", inserts, sounds("72 72 100 84 ", "1 72, 2 Presto, 3 84, ")},
+        {"a copy before a tempo", pastes(4), sounds("84 72 100 84 ", "1 72, 2 Presto, 3 84, ")},
+        {"a copy with its tempo", pastes(2), sounds("84 72 100 84 ", "0 84, 1 72, 2 Presto, 3 84, ")},
+    });
+}
+
 TEST_F(TempoHandover, TheOthersKeepItWhereOneStaffIsEmptiedOrWrittenAnew)
 {
     constexpr int HighNote = 24;

@@ -3,6 +3,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
@@ -12,6 +13,7 @@
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/RepeatedSignatures.h"
 #include "Score/Edits/SoundingPitch.h"
+#include "Score/Edits/TempoHandover.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -193,6 +195,8 @@ public:
         }
         const bool replaces = !options.insertBars && options.replaceContent;
         const bool hadUpbeat = options.insertBars && firstIndex == 0 && target.BeginsWithUpbeat();
+        CSystem* formerFirst = options.insertBars && firstIndex == 0 ? target.GetFirstSystem() : nullptr;
+        const int32_t formerTempo = formerFirst == nullptr ? 0 : FindTempoAtStart(*formerFirst);
         const CSystem* behind = target.GetSystem(firstIndex + (replaces ? source.GetSystemCount() : 0));
         if (behind != nullptr && (replaces || options.insertBars))
             WriteOutRepeats(transaction, *behind);
@@ -221,6 +225,11 @@ public:
             if (following != nullptr && firstIndex == 0) // It began the part, and so had to write them.
                 DropRepeatedSignatures(*following);
             target.GetPart().UpdateStaffBracketing(transaction);
+        }
+        if (formerFirst != nullptr) { // Both sound as they did.
+            SetOpeningTempo(transaction, *target.GetFirstSystem(),
+                            source.GetPart().GetScore()->GetDefaultQuarterTempo());
+            KeepTempoAtStart(transaction, *formerFirst, formerTempo);
         }
         if (target.GetPart().GetScore()->GetUpdates().IsPaused())
             return;

@@ -3,6 +3,7 @@
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/PageTexts.h"
@@ -109,6 +110,7 @@ CPart& ScoreClipboard::TakeCopy(CPart& part)
     auto fresh = std::make_unique<CScoreDocument>();
     CScore& score = fresh->GetScore();
     score.CopySettingsFrom(*part.GetScore());
+    score.SetDefaultTempo(part.GetScore()->GetDefaultTempo());
     fresh->SetPageInt(setting::ChordAppearance, part.GetScore()->GetDocument().GetPageInt(setting::ChordAppearance));
     CPart& copy = score.AddPart(part.Clone(score, true));
     for (const auto& staff : copy.GetSystemManager().GetStaves()) {
@@ -237,6 +239,12 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
     cutLines = CutLinesToCopy(transaction, copy);
     if (removeEmptyStaves)
         copy.RemoveEmptyStaves(transaction, FindSelectedRows(copy));
+    const auto& bars = copy.GetSystemManager().GetSystems();
+    const auto first = std::find_if(bars.begin(), bars.end(), [](const auto& bar) { return bar->HasMusic(); });
+    if (removeEmptyEdgeBars && first != bars.end()) {
+        const CSystem& original = *part.GetSystemManager().GetSystem((*first)->GetIndex());
+        copy.GetScore()->SetDefaultTempo({duration::Quarter, 0, FindTempoAtStart(original)});
+    }
     if (removeEmptyEdgeBars)
         copy.RemoveEmptyEdgeBars(transaction);
     DropHalfRepeats(transaction, copy, hasStartOfPiece);

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/BarlineSigns.h"
@@ -92,6 +93,8 @@ CSystem* CSystemManager::InsertSystemWithUndo(CEditTransaction& transaction, int
     const CBarlineChunk& formerStart = *GetFirstSystem()->GetEndBarline();
     if (place.index == 0 && !formerStart.OpensRepeat() && formerStart.GetRepeatCount() != start.GetRepeatCount())
         start.SetParamWithUndo(transaction, CBarlineChunk::RepeatCountParam, formerStart.GetRepeatCount());
+    if (place.index == 0 && inserted->GetNextSystem() != nullptr)
+        SetOpeningTempo(transaction, *inserted, FindTempoAtStart(*inserted->GetNextSystem()));
     return inserted;
 }
 

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/PageTexts.h"
@@ -12,6 +13,7 @@
 #include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/System.h"
 
@@ -167,7 +169,46 @@ void HandOver(CEditTransaction& transaction, const CSystem& from, const CSystem&
     }
 }
 
+/// Some words take the tempo that the score begins in. They get it as their own, before that changes.
+void WriteOutDefaultTempo(CEditTransaction& transaction, const CSystem* bar)
+{
+    for (; bar != nullptr; bar = bar->GetNextSystem()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            for (const auto& sign : measure->GetChunks()) {
+                auto* word = sign->tag == tags::TempoSymbol ? static_cast<CTempoSymbolChunk*>(sign.get()) : nullptr;
+                if (word != nullptr && word->GetTempoValue() == 0 && !IsMereReturn(*word))
+                    word->SetTempoValueWithUndo(transaction, word->GetTempo());
+            }
+        }
+    }
+}
+
 } // namespace
+
+void KeepTempoAtStart(CEditTransaction& transaction, CSystem& bar, int32_t quarters)
+{
+    if (FindTempoAtStart(bar) == quarters)
+        return;
+    const auto& measures = bar.GetMeasures();
+    const auto shown = std::find_if(measures.begin(), measures.end(), [](const auto& measure) {
+        return measure->IsVisible() && !measure->GetStaff().IsOssia();
+    });
+    CTempoMarkChunk* mark =
+        CTempoMarkChunk::Insert(transaction, shown == measures.end() ? *measures.front() : **shown, 0);
+    mark->ChangeWithUndo(transaction, duration::Quarter, 0, quarters);
+    mark->SetShownWithUndo(transaction, false);
+}
+
+void SetOpeningTempo(CEditTransaction& transaction, CSystem& firstBar, int32_t quarters)
+{
+    CScore& score = *firstBar.GetPart().GetScore();
+    if (score.GetParts().size() > 1) // They all begin in the tempo of the score.
+        return KeepTempoAtStart(transaction, firstBar, quarters);
+    if (FindTempoAtStart(firstBar) == quarters)
+        return;
+    WriteOutDefaultTempo(transaction, firstBar.GetNextSystem());
+    score.SetDefaultTempoWithUndo(transaction, {duration::Quarter, 0, quarters});
+}
 
 void HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& going)
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 namespace vx {
@@ -10,5 +11,11 @@ class CSystem;
 /// Before bars are deleted, in their order: the tempo that begins in them, with its words and its number, holds for the
 /// music that follows. The next bar takes it over, unless that has its own or begins another movement.
 void HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& going);
+
+/// Makes a part begin in this tempo, in quarter notes a minute, without a printed sign. It changes the tempo of what
+/// follows up to the next sign.
+void SetOpeningTempo(CEditTransaction& transaction, CSystem& firstBar, int32_t quarters);
+/// The same for any bar. Nothing happens where its music begins in that tempo anyway.
+void KeepTempoAtStart(CEditTransaction& transaction, CSystem& bar, int32_t quarters);
 
 } // namespace vx

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/TempoRubatoChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Measure.h"
+#include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -22,14 +23,15 @@ bool IsATempo(const CMeasureChunk& chunk)
            static_cast<const CTempoSymbolChunk&>(chunk).GetKind() == CTempoSymbolChunk::ATempo;
 }
 
+bool StatesTempo(const CMeasureChunk& chunk) { return chunk.tag == tags::TempoMark || chunk.tag == tags::TempoSymbol; }
+
 /// Returns the last mark or word of the bar that stands before the position, or null.
 const ITempoChange* FindLastTempoBefore(const CSystem& bar, int32_t position, bool orATempo)
 {
     const CMeasureChunk* last = nullptr;
     for (const auto& measure : bar.GetMeasures()) {
         for (const auto& chunk : measure->GetChunks()) {
-            const bool statesTempo = chunk->tag == tags::TempoMark || chunk->tag == tags::TempoSymbol;
-            if (statesTempo && chunk->GetPosition() < position && (orATempo || !IsATempo(*chunk)) &&
+            if (StatesTempo(*chunk) && chunk->GetPosition() < position && (orATempo || !IsATempo(*chunk)) &&
                 (last == nullptr || chunk->GetPosition() > last->GetPosition() ||
                  (chunk->GetPosition() == last->GetPosition() && CountsMore(*chunk, *last))))
                 last = chunk.get();
@@ -38,16 +40,19 @@ const ITempoChange* FindLastTempoBefore(const CSystem& bar, int32_t position, bo
     return dynamic_cast<const ITempoChange*>(last);
 }
 
-/// Returns the tempo that was last stated before the element.
-int32_t FindTempoBefore(const CMeasureChunk& element, bool orATempo)
+/// Returns the tempo that was last stated before a position in the bar.
+int32_t FindTempoBefore(const CSystem& place, int32_t before, bool orATempo)
 {
-    int32_t before = element.GetPosition();
-    for (const CSystem* bar = &element.GetMeasure()->GetSystem(); bar != nullptr;
-         bar = bar->GetPrevSystem(), before = INT32_MAX) {
+    for (const CSystem* bar = &place; bar != nullptr; bar = bar->GetPrevSystem(), before = INT32_MAX) {
         if (const ITempoChange* stated = FindLastTempoBefore(*bar, before, orATempo))
             return stated->GetTempo();
     }
-    return element.GetMeasure()->GetScore().GetDefaultQuarterTempo();
+    return place.GetPart().GetScore()->GetDefaultQuarterTempo();
+}
+
+int32_t FindTempoBefore(const CMeasureChunk& element, bool orATempo)
+{
+    return FindTempoBefore(element.GetMeasure()->GetSystem(), element.GetPosition(), orATempo);
 }
 
 } // namespace
@@ -71,6 +76,20 @@ bool IsOverruledTempo(const CMeasureChunk& change)
                    CountsMore(*chunk, change);
         });
     });
+}
+
+int32_t FindTempoAtStart(const CSystem& bar)
+{
+    const CMeasureChunk* stated = nullptr;
+    for (const auto& measure : bar.GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            if (StatesTempo(*chunk) && !measure->GetStaff().IsOssia() && chunk->GetTime() == 0 &&
+                (stated == nullptr || CountsMore(*chunk, *stated)))
+                stated = chunk.get();
+        }
+    }
+    return stated != nullptr ? dynamic_cast<const ITempoChange&>(*stated).GetTempo()
+                             : FindTempoBefore(bar, INT32_MIN, true);
 }
 
 int32_t UnitBpmToQuarter(int32_t beats, int32_t beatUnit, int32_t dots)

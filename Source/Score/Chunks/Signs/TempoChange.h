@@ -6,6 +6,7 @@ namespace vx {
 
 class CEditTransaction;
 class CMeasureChunk;
+class CSystem;
 
 /// As many as score files can hold.
 constexpr int32_t MostBeatsPerMinute = UINT16_MAX;
@@ -27,6 +28,9 @@ protected:
 bool CountsMore(const CMeasureChunk& change, const CMeasureChunk& other);
 /// Whether another change at its moment counts more.
 bool IsOverruledTempo(const CMeasureChunk& change);
+
+/// Returns the tempo in which the music of a bar begins, without what a rubato makes of it.
+int32_t FindTempoAtStart(const CSystem& bar);
 
 /// Converts a tempo that counts a written value (see DurationLength) into one that counts quarter notes, and back.
 int32_t UnitBpmToQuarter(int32_t beats, int32_t beatUnit, int32_t dots);
