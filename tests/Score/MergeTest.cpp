@@ -423,6 +423,22 @@ TEST_F(MergeTest, ALaterPieceOfABookKeepsItsRepeatWhereverItGoes)
          {"into another piece", [&] { PasteBars(5, true); }, [&] { EXPECT_EQ(PlayedBars(), "123434567678"); }}});
 }
 
+TEST_F(MergeTest, ALaterPieceThatLosesItsFirstBarKeepsItsMetre)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    SetKind(1, Barline::Final);
+    const CTimeSignatureChunk& first = *Bar(0).GetTimeSignature();
+    CTimeSignatureChunk::Insert(edit, Bar(2))
+        ->ChangeWithUndo(edit, first.GetWrittenNumerator(), first.GetWrittenDenominator(), false);
+    const auto removeFirstBar = [&] {
+        Part().Paginate(false);
+        for (const auto& measure : Bar(2).GetMeasures())
+            measure->SelectMeasure();
+        Part().DeleteSelection(edit);
+    };
+    CheckEach({{"delete", removeFirstBar, [&] { EXPECT_TRUE(Bar(2).BeginsTimeSignature()); }}});
+}
+
 TEST_F(MergeTest, AVoiceThatBeginsWithALongRestKeepsItsTimeInJoinedBars)
 {
     WriteShortScore(edit, Manager(), 0, "1:60 | 1:72 & 2:r 4:48 4:50");

@@ -179,7 +179,8 @@ bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide
 {
     if (!lines.HaveSameBars())
         lines.KeepSettings(transaction);
-    if (part.GetSystemManager().GetSystemCount() < barCount && !part.pageSetup.FollowsScan())
+    const bool losesBars = part.GetSystemManager().GetSystemCount() < barCount && !part.pageSetup.FollowsScan();
+    if (losesBars)
         breaks.DropBehindEmptyPages(transaction);
     if (!areOurs)
         return RunWithinLines(edited);
@@ -201,6 +202,8 @@ bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide
         respaced.insert(respaced.end(), others.begin(), others.end());
     }
     PlaceAnew(respaced, mayBreakAnew);
+    if (losesBars)
+        breaks.DropBehindEmptyPages(transaction); // Some lines have gone into others.
     renewal.PutTitlesBack(transaction);
     return !changed.empty();
 }

@@ -527,7 +527,10 @@ void PageTexts::AlignHeadOfMovement(CEditTransaction& transaction, const CPart& 
         const auto text = std::find_if(head.begin(), head.end(), [&](const Text& each) {
             return HaveSameWords(each.data, placed.text->GetTextData());
         });
-        return text == head.end() ? std::nullopt : std::optional(FindLeft(format, text->place, text->width));
+        if (text != head.end())
+            return std::optional(FindLeft(format, text->place, text->width));
+        const PlaceInWidth* place = ofLaterPieces.FindPlaceOf(placed.text->GetTextData());
+        return place == nullptr ? std::nullopt : std::optional(FindLeft(format, *place, placed.box.Width()));
     });
 }
 
@@ -548,8 +551,16 @@ TitlesOfLaterPieces::TitlesOfLaterPieces(const CPart& part)
 {
     for (const SystemLine* line : part.CollectLines()) {
         for (const PlacedText& placed : FindHeadOfLaterPiece(*line))
-            places[placed.text->GetId()] = FindPlaceInWidth(placed.box, line->GetPage().GetFormat());
+            places[placed.text->GetId()] = {FindPlaceInWidth(placed.box, line->GetPage().GetFormat()),
+                                            placed.text->GetTextData()};
     }
+}
+
+const PlaceInWidth* TitlesOfLaterPieces::FindPlaceOf(const TextData& words) const
+{
+    const auto found = std::find_if(places.begin(), places.end(),
+                                    [&](const auto& each) { return HaveSameWords(each.second.words, words); });
+    return found == places.end() ? nullptr : &found->second.place;
 }
 
 void TitlesOfLaterPieces::PutBack(CEditTransaction& transaction, const CPart& part) const
@@ -578,7 +589,7 @@ void TitlesOfLaterPieces::PutBack(CEditTransaction& transaction, const CPart& pa
         const auto column = static_cast<size_t>(text->GetMeasure()->GetIndex() - line->FirstBar().GetIndex());
         const CRect box = FindBoxOfText(*staffLine, column, *text);
         MoveBackAside(transaction, {text, box},
-                      FindLeft(line->GetPage().GetFormat(), places.at(text->GetId()), box.Width()));
+                      FindLeft(line->GetPage().GetFormat(), places.at(text->GetId()).place, box.Width()));
     }
 }
 

@@ -50,12 +50,19 @@ public:
     explicit TitlesOfLaterPieces(const CPart& part); ///< The part must be paginated, here and below.
     bool IsEmpty() const { return places.empty(); }
     bool Have(int32_t text) const { return places.count(text) != 0; } ///< by its id
+    /// For a copy of the part, whose texts have other ids. Returns null for words that stand over none of the pieces.
+    const PlaceInWidth* FindPlaceOf(const TextData& words) const;
     void PutBack(CEditTransaction& transaction, const CPart& part) const;
     /// For letters that have got larger: a title that reaches a name now stands above it. It paginates.
     void KeepApart(CEditTransaction& transaction, CPart& part) const;
 
 private:
-    std::map<int32_t, PlaceInWidth> places; ///< by the ids of the texts
+    struct Heading
+    {
+        PlaceInWidth place;
+        TextData words;
+    };
+    std::map<int32_t, Heading> places; ///< by the ids of the texts
 };
 
 /// The texts at the head and at the foot of a part's first page, such as title, composer and copyright, while the part

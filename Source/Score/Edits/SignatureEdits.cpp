@@ -7,6 +7,7 @@
 #include "Score/Operations/BarOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/SignatureOperations.h"
+#include "Score/PlayOrder.h"
 
 namespace vx {
 
@@ -135,7 +136,7 @@ MetreChanges::MetreChanges(const std::vector<CSystem*>& bars)
 void MetreChanges::DropRepeated(CEditTransaction& transaction) const
 {
     for (const CSystem* bar : changing) {
-        if (bar->BeginsTimeSignature() && RepeatsMetre(*bar))
+        if (bar->BeginsTimeSignature() && RepeatsMetre(*bar) && !DividesPieces(*bar->GetStartBarline()))
             bar->GetTimeSignature()->DeleteWithUndo(transaction);
     }
 }

@@ -19,6 +19,7 @@
 #include "Score/Operations/ScoreOperations.h"
 #include "Score/Operations/StaffOperations.h"
 #include "Score/Part.h"
+#include "Score/PlayOrder.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/SystemManager.h"
@@ -222,7 +223,7 @@ bool CSystem::DeleteWithStartBarline(CEditTransaction& transaction)
             following->SetRepeatLastWithUndo(transaction, false);
     }
     const CSystem *previous = GetPrevSystem(), *next = GetNextSystem();
-    const bool isMeantToRepeat = RepeatsMetre(this, next);
+    const bool isMeantToRepeat = RepeatsMetre(this, next) || DividesPieces(*GetStartBarline());
     for (const auto& measure : measures)
         ShortenSpanners(transaction, *measure);
     ScoreObjectList contents;
