@@ -82,7 +82,12 @@ int CMidiInstrument::GetTranspose() const
 void CMidiInstrument::SetTranspose(int32_t semitones)
 {
     const bool asStaff = staff != nullptr && staff->GetInstrumentEntry().transposition == semitones;
-    transposition = asStaff ? StaffTransposition : semitones;
+    SetOwnTranspose(asStaff ? StaffTransposition : semitones);
+}
+
+void CMidiInstrument::SetOwnTranspose(int32_t value)
+{
+    transposition = value;
     TellChange();
     if (IsRegistered())
         GetMidiOutputManager().SetChannelTranspose(GetTranspose(), *this);

@@ -71,6 +71,8 @@ public:
     bool HasTranspose() const { return transposition != StaffTransposition; }
     int GetTranspose() const;             ///< its own, the staff's, or 0
     void SetTranspose(int32_t semitones); ///< the staff's own value means: as the staff
+    void
+    SetOwnTranspose(int32_t value); ///< Also keeps the staff's value, as an undo needs that changes the staff next.
     bool IsDrum() const;
     void SetDrum(bool on) { drum = on; }
     CString GetName() const;              ///< the staff's, when there is one

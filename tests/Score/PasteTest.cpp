@@ -455,6 +455,16 @@ TEST_F(PasteTest, MeasuresThatReachBeyondTheEndGetBarsThere)
                 }}});
 }
 
+TEST_F(PasteTest, ATablatureOfMusicUnderAnEightIsUndone)
+{
+    BuildPart(1, 1);
+    Measure(0, 0).GetStartClef()->ChangeKindWithUndo(building, CClefChunk::TrebleDown);
+    AddNote(Measure(0, 0), 9000, duration::Whole, 2);
+    Staff(0).GetVoiceInstrument(0).SetTranspose(-12);
+    CheckEach({{"tablature", [&] { Staff(0).ConvertToTablatureWithUndo(edit, 6, {}, true); },
+                [&] { EXPECT_TRUE(Staff(0).IsTablature()); }}});
+}
+
 TEST_F(PasteTest, BarsGoToTheStavesOfTheirInstruments)
 {
     BuildPart(2, 1);

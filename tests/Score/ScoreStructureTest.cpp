@@ -506,6 +506,24 @@ TEST_F(ScoreStructure, ASingerHasHisRestsAndNoWordsOfAnother)
     EXPECT_EQ(countWords(baritone), 0);
 }
 
+TEST_F(ScoreStructure, TheSecondPlayerSeesTheNumbersOfTriplets)
+{
+    const char* voices = "8t:72 8t:74 8t:76 2.:77 & 8t:60 8t:62 8t:64 2.:65";
+    CSystemManager& source = AddSource("I", 2, {{"Horns", (std::string(voices) + " | " + voices).c_str()}});
+    for (const auto& spanner : source.GetStaff(0)->GetSpanners()) {
+        if (spanner->tag == tags::Tuplet && spanner->GetVoice() != 0)
+            spanner->HideWithUndo(sources[0]->GetTransaction(), true);
+    }
+    Read();
+    Remove(Layout::Voices, {0});
+    std::string numbers;
+    for (const auto& spanner : Build().GetStaff(0)->GetSpanners()) {
+        if (spanner->tag == tags::Tuplet)
+            numbers += spanner->IsHidden() ? "-" : "3";
+    }
+    EXPECT_EQ(numbers, "3-") << "the next bar goes on in the same way";
+}
+
 TEST_F(ScoreStructure, ASingerHoldsWhereTheFermataStandsOnlyAtTheOtherVoice)
 {
     CSystemManager& source = AddSource("I", 2, {{"Women", "4:72 4:74 2:76 & 2:60 4:62 4:64 | 2:77 2:76 & 2:r 2:60"}});

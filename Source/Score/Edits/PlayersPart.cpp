@@ -12,6 +12,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/BarNumbers.h"
 #include "Score/Drawing/PageSymbols.h"
@@ -44,6 +45,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <optional>
 
 namespace vx {
@@ -773,6 +775,27 @@ void SaveLastPageBefore(CEditTransaction& transaction, CPart& part, const CSyste
     SavePage(transaction, part, first->GetIndex(), lastBar.GetIndex());
 }
 
+/// Beside another voice with the same tuplets, theirs need no numbers. Alone, the first of a row shows its own.
+static void ShowFirstTuplets(CEditTransaction& transaction, const CStaff& staff, int firstBar, int endBar)
+{
+    std::vector<CTupletChunkData*> tuplets;
+    for (const auto& spanner : staff.GetSpanners()) {
+        if (spanner->tag == tags::Tuplet && spanner->IsComplete())
+            tuplets.push_back(static_cast<CTupletChunkData*>(spanner.get()));
+    }
+    const auto barOf = [](const CTupletChunkData* tuplet) { return tuplet->GetStartMarker()->GetMeasure()->GetIndex(); };
+    std::stable_sort(tuplets.begin(), tuplets.end(), [&](const auto* a, const auto* b) { return barOf(a) < barOf(b); });
+    std::map<std::pair<int, int>, int> told; // by their ratios: the last bar that has one
+    for (CTupletChunkData* tuplet : tuplets) {
+        const int bar = barOf(tuplet);
+        const auto [last, isFirst] = told.emplace(std::pair(tuplet->GetActualCount(), tuplet->GetNormalCount()), bar);
+        if (bar >= firstBar && bar < endBar && tuplet->IsHidden() && (isFirst || bar > last->second + 1) &&
+            staff.GetMeasure(bar)->CountUsedVoices() == 1)
+            tuplet->HideWithUndo(transaction, false);
+        last->second = bar;
+    }
+}
+
 void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar, int barCount)
 {
     std::vector<CStemChunk*> stems;
@@ -807,6 +830,7 @@ void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar
                 slur->DeleteWithUndo(transaction);
         }
     }
+    ShowFirstTuplets(transaction, staff, firstBar, firstBar + barCount);
     for (CStemChunk* stem : stems) {
         stem->ReplaceSlurs(transaction);
         for (const auto& note : stem->GetNotes()) {

@@ -48,6 +48,12 @@ void CStaff::SetDrumSetWithUndo(CEditTransaction& transaction, const DrumSetMap&
     transaction.Run<COpStaffDrumSet>(*this, map);
 }
 
+/// A voice that sounds as its staff says has no transposition of its own.
+static int32_t FindOwnTransposition(const CStaff& staff, int32_t semitones)
+{
+    return staff.GetInstrumentEntry().transposition == semitones ? CMidiInstrument::StaffTransposition : semitones;
+}
+
 void CopyInstrumentWithUndo(CEditTransaction& transaction, const CStaff& source, CStaff& target, int32_t targetIndex)
 {
     target.SetTemplateWithUndo(transaction, targetIndex);
@@ -59,7 +65,8 @@ void CopyInstrumentWithUndo(CEditTransaction& transaction, const CStaff& source,
         if (program.Get(source) != program.Get(target))
             transaction.Run<COpStaffVoiceInstr>(target, voice, program.Get(source));
         if (transposition.Get(source) != transposition.Get(target))
-            transaction.Run<COpStaffVoiceTransposition>(target, voice, transposition.Get(source));
+            transaction.Run<COpStaffVoiceTransposition>(target, voice,
+                                                        FindOwnTransposition(target, transposition.Get(source)));
     }
 }
 
@@ -74,8 +81,9 @@ VoiceTranspositions GetTranspositions(CStaff& staff)
 void SetTranspositionsWithUndo(CEditTransaction& transaction, CStaff& staff, const VoiceTranspositions& semitones)
 {
     for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
-        if (staff.GetVoiceInstrument(voice).GetTranspose() != semitones[size_t(voice)])
-            transaction.Run<COpStaffVoiceTransposition>(staff, voice, semitones[size_t(voice)]);
+        const int wanted = semitones[size_t(voice)];
+        if (staff.GetVoiceInstrument(voice).GetTranspose() != wanted)
+            transaction.Run<COpStaffVoiceTransposition>(staff, voice, FindOwnTransposition(staff, wanted));
     }
 }
 

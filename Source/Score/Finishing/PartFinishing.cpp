@@ -13,6 +13,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Finishing/FinishingSteps.h"
@@ -21,7 +22,6 @@
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
-#include "Score/Operations/StaffOperations.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
@@ -291,11 +291,7 @@ public:
 private:
     /// Any melody gets the guitar, while only music for the guitar is written an octave higher than it sounds. Where
     /// that is meant, the clef has an 8.
-    void PlayAsWritten(CStaff& staff)
-    {
-        for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
-            transaction.Run<COpStaffVoiceTransposition>(staff, voice, 0);
-    }
+    void PlayAsWritten(CStaff& staff) { SetTranspositionsWithUndo(transaction, staff, {}); }
 
     /// Two bars that make up one are each as long as their notes.
     void EndTogether(CSystem& end, CSystem& upbeat)

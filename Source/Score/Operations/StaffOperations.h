@@ -66,7 +66,7 @@ using COpStaffVoiceInstr = ValueOperation<StaffProgramSetting>;
 struct StaffTranspositionSetting : ScoreSetting<CStaff, int32_t>
 {
     int32_t Get(const CStaff& staff) const;
-    void Set(CStaff& staff, int32_t semitones) const { staff.GetVoiceInstrument(which).SetTranspose(semitones); }
+    void Set(CStaff& staff, int32_t semitones) const { staff.GetVoiceInstrument(which).SetOwnTranspose(semitones); }
 };
 using COpStaffVoiceTransposition = ValueOperation<StaffTranspositionSetting>;
 
