@@ -783,7 +783,9 @@ static void ShowFirstTuplets(CEditTransaction& transaction, const CStaff& staff,
         if (spanner->tag == tags::Tuplet && spanner->IsComplete())
             tuplets.push_back(static_cast<CTupletChunkData*>(spanner.get()));
     }
-    const auto barOf = [](const CTupletChunkData* tuplet) { return tuplet->GetStartMarker()->GetMeasure()->GetIndex(); };
+    const auto barOf = [](const CTupletChunkData* tuplet) {
+        return tuplet->GetStartMarker()->GetMeasure()->GetIndex();
+    };
     std::stable_sort(tuplets.begin(), tuplets.end(), [&](const auto* a, const auto* b) { return barOf(a) < barOf(b); });
     std::map<std::pair<int, int>, int> told; // by their ratios: the last bar that has one
     for (CTupletChunkData* tuplet : tuplets) {
