@@ -63,7 +63,7 @@ SignsBesideNotes::SignsBesideNotes(const CPart& part)
                 places[sign->GetId()] = {sign->GetPosition(), event->GetId(), event->GetPosition(),
                                          static_cast<double>(sign->GetPosition() - event->GetPosition()) /
                                              measure.GetLayoutClearance()};
-            else if (StandsBeforeNotes(*sign))
+            else if (sign->tag != tags::Text && StandsBeforeNotes(*sign)) // Texts there have places on the page.
                 places[sign->GetId()] = {sign->GetPosition(), NoEvent, 0,
                                          static_cast<double>(sign->GetPosition()) / measure.GetLayoutClearance()};
         }
