@@ -416,6 +416,7 @@ TEST_F(MergeTest, ALaterPieceOfABookKeepsItsRepeatWhereverItGoes)
     WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
     SetKind(1, Barline::Final);
     SetKind(3, Barline::EndRepeat);
+    SetKind(5, Barline::Final);
     ASSERT_EQ(PlayedBars(), "12343456");
     CopyBars(2, 3, {0});
     CheckEach(

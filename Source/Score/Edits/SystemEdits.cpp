@@ -107,8 +107,10 @@ void CSystemManager::MoveFinalBarlineToEnd(CEditTransaction& transaction, CBarli
     if ((formerEnd.GetKind() != CBarlineChunk::Final && !opensRepeat) ||
         (end.GetKind() != CBarlineChunk::Single && !endsInRepeat))
         return;
+    const CSystem* added = formerEnd.GetFollowingBar();
+    const bool isRepeated = opensRepeat || (added != nullptr && IsRepeatedFrom(*added)); // and not what ended here, too
     formerEnd.SetParamWithUndo(transaction, CBarlineChunk::KindParam,
-                               opensRepeat ? CBarlineChunk::StartRepeat : CBarlineChunk::Single);
+                               isRepeated ? CBarlineChunk::StartRepeat : CBarlineChunk::Single);
     if (!endsInRepeat)
         end.SetParamWithUndo(transaction, CBarlineChunk::KindParam, CBarlineChunk::Final);
 }
