@@ -154,7 +154,9 @@ void CStemChunk::TurnToUsualSide(CEditTransaction& transaction)
 
 void CStemChunk::FollowNoteAcrossMiddle(CEditTransaction& transaction, int32_t oldPosition, int32_t newPosition)
 {
-    if (CallsForStemDown(newPosition) != CallsForStemDown(oldPosition))
+    // On the middle line it may have pointed either way.
+    const bool formerSide = oldPosition == NotePositionAt(4) ? IsStemDown() : CallsForStemDown(oldPosition);
+    if (CallsForStemDown(newPosition) != formerSide)
         FlipStem(transaction);
 }
 

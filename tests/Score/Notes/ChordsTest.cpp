@@ -520,6 +520,13 @@ TEST_F(ChordsTest, EditsOfChordsAreUndone)
          [&] { EXPECT_TRUE(Stem(third).IsStemDown() && !slur()->IsBelow()); }},
         {"across it the stems of tied notes turn together", [&] { Stem(next).TransposeWithUndo(edit, 4); },
          [&] { EXPECT_TRUE(Stem(tied).IsStemDown() && Stem(next).IsStemDown()); }},
+        {"down from the middle line, where the stem pointed up",
+         [&] {
+             Stem(third).TransposeWithUndo(edit, 2);
+             Stem(third).FlipStem(edit);
+             Stem(third).TransposeWithUndo(edit, -1);
+         },
+         [&] { EXPECT_FALSE(Stem(third).IsStemDown()); }},
         {"to the staff below", [&] { Stem(third).TransposeWithUndo(edit, 0, 1); },
          [&] { EXPECT_TRUE(Stem(third).IsAllOnStaffBelow()); }},
         {"split a chord", [&] { Stem(second).SplitChord(edit); },
