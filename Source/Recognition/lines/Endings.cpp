@@ -130,6 +130,13 @@ std::optional<int> FarEnd(const StaffGauge& staff, const ArcSegment& line)
     return end;
 }
 
+/// Barlines that run on from the staff above carry their endings there. Between the two, such as the hands of a piano,
+/// a flat slur that ends at a barline has the look of one.
+bool SharesBarlinesWithStaffAbove(const StaffGauge& staff)
+{
+    return (staff.params.record->linkFlags & StaffLink::Above) != 0;
+}
+
 /// Whether it is the top of a frame, or of a table.
 bool HasSecondLine(const StaffGauge& staff, const CRect& rect)
 {
@@ -297,6 +304,8 @@ std::optional<CLongSymbolRecognizer::EndingLine> CLongSymbolRecognizer::FindEndi
                             !IsClearOfStaff(*owner, seed.Center()) || scanned.set.trash.HasIntersecting(frame))
         return {};
     const StaffGauge& staff = *owner;
+    if (SharesBarlinesWithStaffAbove(staff))
+        return {};
     const double thickness = MeanThickness(staff, seed);
     if (thickness >= ThickestEndingLine * staff.beam)
         return {};

@@ -288,6 +288,17 @@ TEST_F(LongSymbols, AnEndingNeedsALongHookAndAStaffBelowIt)
                                    Ending(1, 100, 400, false, true)));
 }
 
+TEST_F(LongSymbols, BetweenStavesThatShareTheirBarlinesStandsNoEnding)
+{
+    Bracket({100, 120, 400, 0}, 40, 40);
+    Bracket({600, 400, 900, 0}, 0, 40); // a flat slur up to a broken barline
+    ASSERT_EQ(Find().Endings().size(), 2U);
+    table.staves[0].linkFlags = StaffLink::Below, table.staves[1].linkFlags = StaffLink::Above;
+    set.longSymbols.ClearAll();
+    ASSERT_EQ(Find().Endings().size(), 1U);
+    EXPECT_EQ(set.longSymbols.Endings()[0].staff, 0);
+}
+
 TEST_F(LongSymbols, TheLineOfAnEndingIsNoneOfAHairpin)
 {
     Bracket({410, 120, 900, 0}, 40, 0);
