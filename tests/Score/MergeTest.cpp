@@ -422,6 +422,9 @@ TEST_F(MergeTest, ALaterPieceOfABookKeepsItsRepeatWhereverItGoes)
     CheckEach(
         {{"to the end", [&] { PasteBars(6, true, false, false); }, [&] { EXPECT_EQ(PlayedBars(), "123434567878"); }},
          {"into another piece", [&] { PasteBars(5, true); }, [&] { EXPECT_EQ(PlayedBars(), "123434567678"); }}});
+    CopyBars(4, 5, {0});
+    CheckEach({{"the last one before one that is repeated", [&] { PasteBars(2, true, false, false); },
+                [&] { EXPECT_EQ(PlayedBars(), "1234565678"); }}});
 }
 
 TEST_F(MergeTest, ALaterPieceThatLosesItsFirstBarKeepsItsMetre)

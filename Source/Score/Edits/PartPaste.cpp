@@ -472,6 +472,7 @@ private:
             startSigns.RepeatAsOftenAsFrom(*source.GetFirstSystem()->GetStartBarline());
         }
         startSigns.WriteTo(transaction, start);
+        const bool standsBetweenPieces = DividesPieces(start);
         for (const auto& bar : source.GetSystems()) {
             CBarlineChunk& end = *target.GetSystem(firstIndex + bar->GetIndex())->GetEndBarline();
             if (bringsRepeats && bar->GetNextSystem() != nullptr) {
@@ -481,7 +482,7 @@ private:
             BarlineSigns signs(end);
             signs.AddEndOf(*bar->GetEndBarline());
             const bool wasEndOfPiece = bar->GetEndBarline()->GetKind() == CBarlineChunk::Final;
-            if (wasEndOfPiece && end.GetFollowingBar() != nullptr && !options.structureCopy)
+            if (wasEndOfPiece && !standsBetweenPieces && end.GetFollowingBar() != nullptr && !options.structureCopy)
                 signs.ChangeEnd(end.GetKind()); // The music goes on there now.
             if (bar->GetNextSystem() != nullptr)
                 signs.AddStartOf(*bar->GetEndBarline());
