@@ -15,8 +15,8 @@ class ScorePage;
 class StaffLine;
 class SystemLine;
 
-// What stands at the head and at the foot of pages, among the texts that hang on their bars. Who edits those pages
-// takes it from PageTexts.h.
+// Finds what stands at the head and at the foot of a page, such as its title and its copyright. These are texts of the
+// measures under or over them, and no other kind of element. PageTexts.h keeps them in place while an edit moves those.
 
 constexpr int32_t Unprinted = 5 * UnitsPerMillimetre; ///< What a printer may leave white at the edges of a sheet.
 
@@ -47,7 +47,7 @@ PrintedHeadings FindPrintedHeadings(const CPart& part);
 /// Whether a text stands at the head or at the foot of its page, and has nothing to do with the music of its bar.
 bool BelongsToPage(const CTextChunk& text);
 
-// What PageTexts.cpp asks besides
+// Only for PageTexts.cpp
 
 int64_t HeightOfTopLine(const StaffLine& staffLine);
 CRect FindBoxOfText(const StaffLine& staffLine, size_t column, const CTextChunk& text);
