@@ -445,8 +445,6 @@ private:
         const EditLevel step(transaction, undo::InsertNote);
         const bool isGrace = grace != CVerticalEventChunk::NoGrace;
         const auto headPlace = FindPlaceOfHead(HeadWidth(line.GetStaffSpace(), isGrace));
-        std::optional<AutoRefill> pages;
-        RefillBehindLongRest(headPlace, pages);
         CVerticalEventChunk* event = isGrace || !headPlace ? nullptr : FindRestBeside(*headPlace, place);
         if (event == nullptr && !isGrace)
             event = FindPause(headPlace, value, place);
@@ -459,15 +457,6 @@ private:
         if (grace != CVerticalEventChunk::NoGrace)
             event->SetGraceWithUndo(transaction, grace);
         PutNoteInto(*event, value, place);
-        if (pages)
-            pages->Run();
-    }
-
-    /// What is written into a long rest gets its first bar, and the others come behind that.
-    void RefillBehindLongRest(const std::optional<MeasurePosition>& place, std::optional<AutoRefill>& pages) const
-    {
-        if (place && place->measure->GetSystem().GetMultiRestCount() > 1)
-            pages.emplace(context, true);
     }
 
     /// A note takes the place of a rest that the pointer or the grey head touches. Returns the event of that rest.
@@ -523,12 +512,8 @@ private:
             event = FindPause(line.GetStaff().IsTablature() ? context.FindPlaceAt(x)
                                                             : FindPlaceOfHead(HeadWidth(line.GetStaffSpace(), false)),
                               value, notePosition);
-        std::optional<AutoRefill> pages;
-        RefillBehindLongRest(context.FindPlaceAt(x), pages);
         if (event != nullptr || (event = InsertEvent(context.FindPlaceAt(x))) != nullptr)
             notes.InsertRestInto(*event, value, notePosition, GetTablatureVoice());
-        if (pages)
-            pages->Run();
     }
 
     /// Null also when it only holds the rest of an empty bar.
