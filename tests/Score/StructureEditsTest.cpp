@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
@@ -298,6 +299,19 @@ TEST_F(StructureEditsTest, PassesReachWhatTheyAreFor)
          [&] {
              for (const auto& measure : Bar(1).GetMeasures())
                  measure->SelectMeasure();
+             Part().DeleteSelection(edit);
+         },
+         [&] { EXPECT_EQ(Manager().GetSystemCount(), 2); }},
+        {"also one that had nothing but an ossia with a tempo",
+         [&] {
+             for (const auto& measure : Bar(1).GetMeasures())
+                 measure->ClearWithUndo(edit, false);
+             CStaff& staff = *Staff(0).GetOrCreateOssia(edit, CStaff::OssiaAbove, 0, Staff(0));
+             staff.SetAllMeasuresVisibleWithUndo(edit, false);
+             CMeasure& ossia = *staff.GetMeasure(1);
+             ossia.SetVisibleWithUndo(edit, true);
+             CTempoMarkChunk::Insert(edit, ossia, 100);
+             ossia.SelectMeasure();
              Part().DeleteSelection(edit);
          },
          [&] { EXPECT_EQ(Manager().GetSystemCount(), 2); }},

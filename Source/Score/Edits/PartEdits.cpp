@@ -375,8 +375,11 @@ private:
             AddToFirstPage(transaction, part, textsOfNextPiece);
         if (!shared.handedOver.empty())
             part.Relayout();
-        for (const CSystem* bar : shared.handedOver)
-            KeepSignsClear(transaction, *part.FindSystemLineOfBar(*bar));
+        for (const CSystem* bar : shared.handedOver) {
+            const bool isGone = std::find(touched.begin(), touched.end(), bar) != touched.end();
+            if (!isGone)
+                KeepSignsClear(transaction, *part.FindSystemLineOfBar(*bar));
+        }
     }
 
     CEditTransaction& transaction;
