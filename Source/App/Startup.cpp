@@ -5,6 +5,7 @@
 #include "Framework/Platform/Log.h"
 #include "Framework/Platform/MachineMemory.h"
 #include "Framework/WinApi/Files.h"
+#include "MIDI/NativeSounds/FluidSynthLibrary.h"
 #include "Resources/ResourceTables.h"
 
 #include <QCoreApplication>
@@ -33,6 +34,7 @@ void PrepareProcess(int argc, char** argv)
     QCoreApplication::setApplicationName(QLatin1String(ProgramName));
     CreateFolderPath(AppDataFilePath());
     SetUpLogging(argc, argv);
+    PrepareFluidSynthLibrary();
 }
 
 void SetUpLogging(int argc, char** argv)

@@ -15,6 +15,9 @@
 
 #include <gmock/gmock.h>
 
+#include <unistd.h>
+
+#include <algorithm>
 #include <complex>
 
 namespace vx {
@@ -117,6 +120,19 @@ TEST_F(SynthesiserTest, WithoutSoundItPlaysToTheEndAndSaysWhy)
     SetLogFile({});
     for (const char* line : {"FluidSynth Device initialization failed", "FluidSynth Device 2 initialization failed"})
         EXPECT_TRUE(Contents(path).contains(line)) << line;
+}
+
+// Threads that read it while it grows would crash.
+TEST_F(SynthesiserTest, OpeningASoundCardAddsNothingToTheEnvironment)
+{
+    const auto countVariables = [] { return std::find(environ, environ + 10000, nullptr) - environ; };
+    StartWith("audio.driver:pulseaudio;audio.pulseaudio.server:/nowhere");
+    MakeScore(1, 1);
+    Write(0, 0, duration::Whole, {60});
+    const auto before = countVariables();
+    midi.Play();
+    WaitForDevices();
+    EXPECT_EQ(countVariables(), before);
 }
 
 TEST_F(SynthesiserTest, SettingsAndSoundfontsAreKeptAsTexts)

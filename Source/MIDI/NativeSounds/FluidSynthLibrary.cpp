@@ -18,6 +18,9 @@ void PrepareFluidSynthLibrary()
         for (const int level : {FLUID_PANIC, FLUID_ERR, FLUID_WARN})
             fluid_set_log_function(level, log, nullptr);
         fluid_set_log_function(FLUID_INFO, nullptr, nullptr);
+        // A new variable moves the whole environment, under the hands of other threads that read it. So those that the
+        // library sets while it opens a sound card are there before.
+        setenv("PULSE_PROP_media.role", "music", 0);
         setenv("JACK_NO_START_SERVER", "1", 0); // only a server that runs already is one that the user wants
     });
 }
