@@ -693,6 +693,21 @@ TEST_F(MergeTest, ABarWithoutATimeSignatureLastsNoLongerWhenItIsCut)
     }
 }
 
+TEST_F(MergeTest, ATieLeadsIntoNewBarsOnlyWhereTheirNoteWasHeldToo)
+{
+    WriteShortScore(edit, Manager(), 0, "1:61~ | 2:61 2:60 | 1:61 | 1:61~ | 2:61 2:60");
+    CopyBars(2, 2, {0});
+    CheckEach({{"a note that is struck", [&] { PasteBars(1, true); },
+                [&] { EXPECT_EQ(Bars(0, 0, 3), "1:61 | 1:61 | 2:61 2:60"); }}});
+    CopyBars(4, 4, {0}); // without the accidental, which stands before the barline
+    CheckEach({
+        {"the rest of a held note", [&] { PasteBars(1, true); },
+         [&] { EXPECT_EQ(Bars(0, 0, 3), "1:61~ | 2:61 2:60 | 2:61 2:60"); }},
+        {"the same behind another note", [&] { PasteBars(2, true); },
+         [&] { EXPECT_EQ(Bars(0, 1, 3), "2:61 2:60 | 2:61 2:60 | 1:61"); }},
+    });
+}
+
 TEST_F(MergeTest, ACopiedBarlineKeepsItsKindWithItsEndings)
 {
     Barline& source = *Bar(2).GetEndBarline();
@@ -810,6 +825,41 @@ TEST_F(SongsTest, BarsOfAnotherScoreGoToTheStavesOfTheirPlayers)
         {"the left hand", [&] { PasteBar({3}); }, has("001")},
         {"a violin, which the song lacks", [&] { PasteBar({0}); }, has("0001")},
     });
+}
+
+TEST_F(SongsTest, BarsGoToTheirPlayersWhateverTheOrderOfTheStaves)
+{
+    const std::vector<std::string> copied = {"Flute", "Violin I", "Violin II", "Piano", ""};
+    const struct
+    {
+        std::vector<std::string> staves; ///< The one without a name is the pianist's left hand.
+        std::string notes;               ///< by the places of the copied staves, from 1
+    } cases[] = {
+        {{"Violin I", "Violin II", "Piano", "", "Flute"}, "23451"},
+        {{"Piano", "", "Violine 2", "Violine 1", "Querfl\xC3\xB6te"}, "45321"},
+        {{"Violin II", "Flute", "Piano", ""}, "31452"},
+        {{"Oboe", "Piano", "", "Viola"}, "0450123"},
+    };
+    const auto addPlayers = [&](const std::vector<std::string>& names) -> CSystemManager& {
+        CPart& part = AddPart(std::vector<CClefChunk::Kind>(names.size(), CClefChunk::Treble));
+        for (const auto& staff : part.GetSystemManager().GetStaves()) {
+            staff->SetName(names[staff->GetIndex()]);
+            if (names[staff->GetIndex()].empty())
+                BraceHands(part, staff->GetIndex() - 1);
+        }
+        return part.GetSystemManager();
+    };
+    while (!score.GetParts().empty())
+        score.RemovePartAt(0);
+    addPlayers(copied);
+    for (int staff = 0; staff < int(copied.size()); ++staff) {
+        for (int note = 0; note <= staff; ++note)
+            Chord({staff, 1, note}, duration::Eighth, {4});
+    }
+    for (const auto& each : cases) {
+        addPlayers(each.staves);
+        CheckEach({{"", [&] { PasteBar({0, 1, 2, 3, 4}); }, [&] { EXPECT_EQ(ListPastedNotes(), each.notes); }}});
+    }
 }
 
 TEST_F(SongsTest, LinesThatBeginWithPastedBarsLookLikeTheOthers)

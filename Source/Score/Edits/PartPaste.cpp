@@ -1,5 +1,7 @@
 // The bars of a copy, or one of its staves, are made anew in a part of the score.
 
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -7,6 +9,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/PasteContext.h"
@@ -26,8 +29,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace vx {
 
@@ -179,6 +184,54 @@ private:
     std::vector<OfStaff> staves;
 };
 
+/// New bars come between notes and those to which they are held. The ties would lead to whatever is as high there,
+/// which is to be struck, unless it was also held where it was copied.
+class TiesOverNewBars
+{
+public:
+    TiesOverNewBars(CEditTransaction& transaction, const CSystem& barBefore)
+        : transaction(transaction), score(barBefore.GetScore())
+    {
+        for (const auto& measure : barBefore.GetMeasures()) {
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                for (const CNoteBaseChunk* note : event->CollectNotes()) {
+                    const CNoteBaseChunk* next = note->GetNextTiedNote();
+                    if (note->tag == tags::Note && next != nullptr && next->GetMeasure() != measure.get())
+                        ties.push_back({ScoreIdPath::To(*note), note->GetOutgoingTie()->CLongChunkData::IsHidden(),
+                                        note->GetOutgoingTie()->IsBelow()});
+                }
+            }
+        }
+        for (const Tie& tie : ties)
+            tie.note.Find<CNoteChunk>(score)->GetOutgoingTie()->DeleteWithUndo(transaction);
+    }
+
+    void LeadToHeldNotes(const PasteContext& context) const
+    {
+        std::unordered_set<const CNoteChunk*> held;
+        for (const int32_t id : context.heldNotes)
+            held.insert(context.Find<CNoteChunk>(id));
+        for (const Tie& tie : ties) {
+            auto& note = *tie.note.Find<CNoteChunk>(score);
+            CNoteChunk* next = note.FindTieTarget();
+            if (next != nullptr && held.count(next) != 0 && next->GetMidiKey() == note.GetMidiKey())
+                note.CreateTieTo(transaction, *next, tie.hidden, tie.below);
+        }
+    }
+
+private:
+    struct Tie
+    {
+        ScoreIdPath note;
+        bool hidden;
+        bool below;
+    };
+
+    CEditTransaction& transaction;
+    CScore& score;
+    std::vector<Tie> ties;
+};
+
 class BarPaster
 {
 public:
@@ -193,6 +246,9 @@ public:
             if (CSystem* bar = target.GetSystem(firstIndex + i))
                 context.pitches.Remember(*bar);
         }
+        std::optional<TiesOverNewBars> ties;
+        if (options.insertBars && firstIndex > 0 && firstIndex < target.GetSystemCount())
+            ties.emplace(transaction, *target.GetSystem(firstIndex - 1));
         const bool replaces = !options.insertBars && options.replaceContent;
         const bool hadUpbeat = options.insertBars && firstIndex == 0 && target.BeginsWithUpbeat();
         CSystem* formerFirst = options.insertBars && firstIndex == 0 ? target.GetFirstSystem() : nullptr;
@@ -242,6 +298,8 @@ public:
                 TurnMovedStems(transaction, *measure, context);
         }
         context.pitches.WriteAccidentals(transaction);
+        if (ties)
+            ties->LeadToHeldNotes(context);
         target.CountFirstBarUnlessUpbeat(transaction, hadUpbeat);
     }
 
@@ -267,6 +325,7 @@ private:
             const std::vector<StaffPlayer> found = ListPlayers(target);
             for (const auto& staff : target.GetStaves())
                 players.emplace(staff.get(), found[staff->GetIndex()]);
+            FindNamesakes();
         }
         const auto isOpen = [&](const CStaff& staff) {
             const StaffOrigin* origin = context.FindOrigin(staff);
@@ -290,6 +349,35 @@ private:
             if (isOpen(*from))
                 MatchStaff(*from);
         }
+    }
+
+    /// Whoever has a staff in both scores keeps it, wherever it stands and whether or not it was copied. Equal ones
+    /// pair off from the top.
+    void FindNamesakes()
+    {
+        std::map<int, const StaffOrigin*> origins; // from the top
+        for (const auto& [id, origin] : context.staffOrigins) {
+            if (origin.number >= 0) // no ossia
+                origins.emplace(origin.index, &origin);
+        }
+        for (const StaffPlayer::Likeness likeness : StaffPlayer::Likenesses) {
+            for (const auto& [index, origin] : origins) {
+                const auto isNamesake = [&, &player = origin->player](const auto& staff) {
+                    return !staff->IsOssia() && !HasNamesake(*staff) &&
+                           players.at(staff.get()).IsLike(player, likeness);
+                };
+                const auto& there = target.GetStaves();
+                const auto found =
+                    namesakes.count(index) != 0 ? there.end() : std::find_if(there.begin(), there.end(), isNamesake);
+                if (found != there.end())
+                    namesakes.emplace(index, found->get());
+            }
+        }
+    }
+
+    bool HasNamesake(const CStaff& staff) const
+    {
+        return std::any_of(namesakes.begin(), namesakes.end(), [&](const auto& pair) { return pair.second == &staff; });
     }
 
     /// A staff is a tablature as a whole or not at all, so bars that bring their clef and lines must be of its kind.
@@ -319,18 +407,22 @@ private:
                (origin == nullptr || !players.at(&to).ContradictsSameInstrument(origin->player));
     }
 
-    /// The staff that stands where this one stood among those of its instrument or its player, when it is free.
+    /// Its namesake, or else the staff that stands where this one stood among those of its instrument or its player,
+    /// when it is free.
     CStaff* FindCounterpart(const CStaff& from) const
     {
         const StaffOrigin* origin = context.FindOrigin(from);
         if (origin == nullptr)
             return nullptr;
+        if (const auto namesake = namesakes.find(origin->index); namesake != namesakes.end())
+            return FindFree(from, [&](const CStaff& staff) { return &staff == namesake->second; });
         CStaff* to = FindFree(from, [&](const CStaff& staff) {
-            return HaveSameInstrument(staff, from) && staff.GetNumberOfInstrument() == origin->number;
+            return !HasNamesake(staff) && HaveSameInstrument(staff, from) &&
+                   staff.GetNumberOfInstrument() == origin->number;
         });
         return to != nullptr ? to : FindFree(from, [&](const CStaff& staff) {
             const StaffPlayer& player = players.at(&staff);
-            return player.IsSameAs(origin->player) && player.number == origin->player.number;
+            return !HasNamesake(staff) && player.IsSameAs(origin->player) && player.number == origin->player.number;
         });
     }
 
@@ -339,12 +431,19 @@ private:
     {
         if (CStaff* counterpart = FindCounterpart(from))
             return counterpart;
-        if (CStaff* next = FindFree(from, [&](const CStaff& to) { return HaveSameInstrument(to, from); }))
+        if (CStaff* next =
+                FindFree(from, [&](const CStaff& to) { return !HasNamesake(to) && HaveSameInstrument(to, from); }))
             return next;
         const StaffOrigin* origin = context.FindOrigin(from);
-        return origin == nullptr
-                   ? nullptr
-                   : FindFree(from, [&](const CStaff& to) { return players.at(&to).IsSameAs(origin->player); });
+        if (origin == nullptr)
+            return nullptr;
+        if (CStaff* next = FindFree(
+                from, [&](const CStaff& to) { return !HasNamesake(to) && players.at(&to).IsSameAs(origin->player); }))
+            return next;
+        // The second violin alone goes to the only one.
+        return FindFree(from, [&](const CStaff& to) {
+            return players.at(&to).IsLike(origin->player, StaffPlayer::SameInstrument);
+        });
     }
 
     /// Music without a staff gets a new one at the bottom.
@@ -498,7 +597,8 @@ private:
     PasteContext& context;
     const PasteOptions& options;
     std::unordered_map<const CStaff*, StaffPlayer> players; ///< of the staves that the target had before
-    std::vector<std::pair<CStaff*, CStaff*>> staves;        ///< of the copy, and where each goes
+    std::map<int, const CStaff*> namesakes;          ///< in the target, by the places of the staves in the copied score
+    std::vector<std::pair<CStaff*, CStaff*>> staves; ///< of the copy, and where each goes
 };
 
 } // namespace

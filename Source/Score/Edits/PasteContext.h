@@ -66,6 +66,7 @@ public:
 
     /// When each chord and rest began in the score, by the ids of the copy: it may lack what stood before them.
     std::unordered_map<int32_t, int32_t> startTimes;
+    std::unordered_set<int32_t> heldNotes; ///< the ids of those in the copy to which a tie led that it lacks
     std::unordered_map<int32_t, StaffOrigin> staffOrigins; ///< by the ids of the copy's staves
 
     const StaffOrigin* FindOrigin(const CStaff& staff) const; ///< Returns null for a staff of no clipboard.

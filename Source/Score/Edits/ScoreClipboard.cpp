@@ -119,6 +119,7 @@ CPart& ScoreClipboard::TakeCopy(CPart& part)
     }
     document = std::move(fresh);
     startTimes.clear();
+    heldNotes.clear();
     staffOrigins.clear();
     cutLines = {};
     return copy;
@@ -147,9 +148,8 @@ ScoreClipboard::SelectedMeasures ScoreClipboard::FindSelectedMeasures(const CPar
     return found;
 }
 
-std::unordered_map<int32_t, int32_t> ScoreClipboard::FindStartTimes(const CPart& selected, const CPart& copy)
+void ScoreClipboard::FindTimes(const CPart& selected, const CPart& copy)
 {
-    std::unordered_map<int32_t, int32_t> found;
     for (const auto& bar : selected.GetSystemManager().GetSystems()) {
         for (const auto& measure : bar->GetMeasures()) {
             const CMeasure& copied =
@@ -157,12 +157,19 @@ std::unordered_map<int32_t, int32_t> ScoreClipboard::FindStartTimes(const CPart&
             const std::vector<TimedVoice> copies = TimeVoices(copied);
             auto next = copies.begin();
             for (const TimedVoice& voice : TimeVoices(*measure)) {
-                if (voice.chunk->IsMarked() && next != copies.end())
-                    found[next++->chunk->GetId()] = voice.start;
+                if (!voice.chunk->IsMarked() || next == copies.end())
+                    continue;
+                const CDurationChunk& chord = *next++->chunk;
+                startTimes[chord.GetId()] = voice.start;
+                const CNoteBaseChunk* own = voice.chunk->GetFirstNote();
+                for (const CNoteBaseChunk* note = chord.GetFirstNote(); note != nullptr && own != nullptr;
+                     note = chord.GetNextNote(note), own = voice.chunk->GetNextNote(own)) {
+                    if (own->GetPrevTiedNote() != nullptr && note->GetPrevTiedNote() == nullptr)
+                        heldNotes.insert(note->GetId());
+                }
             }
         }
     }
-    return found;
 }
 
 void ScoreClipboard::FindHeadings(const CPart& selected, const CPart& copy)
@@ -220,7 +227,7 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
     if (!HasMusic(copy))
         return Clear();
     measures = FindSelectedMeasures(part, copy);
-    startTimes = FindStartTimes(part, copy);
+    FindTimes(part, copy);
     part.VisitPaper([&] { FindHeadings(part, copy); });
     const std::vector<StaffPlayer> players = ListPlayers(part.GetSystemManager());
     for (const auto& staff : copy.GetSystemManager().GetStaves()) {

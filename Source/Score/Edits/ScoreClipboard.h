@@ -77,7 +77,7 @@ private:
     static SelectedMeasures FindSelectedMeasures(const CPart& selected, const CPart& copy);
     void LeaveHeadingsIf(const std::function<bool(const CTextChunk&)>& stays);
     void WriteOutLongRests();
-    static std::unordered_map<int32_t, int32_t> FindStartTimes(const CPart& selected, const CPart& copy);
+    void FindTimes(const CPart& selected, const CPart& copy);
     void FindHeadings(const CPart& selected, const CPart& copy);
     std::set<const CStaff*> FindSelectedRows(const CPart& copy) const;
     /// Calls the function for each staff that the copy and the score have, with its measure in the clicked bar. The
@@ -97,6 +97,7 @@ private:
     CutLines cutLines;
     // See PasteContext
     std::unordered_map<int32_t, int32_t> startTimes;
+    std::unordered_set<int32_t> heldNotes;
     std::unordered_map<int32_t, StaffOrigin> staffOrigins;
 };
 

@@ -611,6 +611,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     const EditLevel level(transaction, undo::Paste);
     PasteContext context;
     context.options = options;
+    context.heldNotes = heldNotes;
     context.staffOrigins = staffOrigins;
     context.copiesWholeBars = measures.areWholeBars;
     context.titlesOfPieces = titlesOfPieces;

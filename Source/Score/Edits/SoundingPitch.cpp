@@ -71,6 +71,20 @@ void RenameChord(CEditTransaction& transaction, const CMeasure& source, CGuitarC
     symbol.ChangeWithUndo(transaction, chord, symbol.GetAppearance());
 }
 
+/// A note that was held over the barline before the copy has lost the accidental with its tie. Those behind it would
+/// follow the one that it gets.
+bool LacksAccidental(const CMeasure& source)
+{
+    const std::vector<CVerticalEventChunk*> events = source.CollectVerticalEvents();
+    return std::any_of(events.begin(), events.end(), [](const CVerticalEventChunk* event) {
+        const std::vector<CNoteBaseChunk*> notes = event->CollectNotes();
+        return std::any_of(notes.begin(), notes.end(), [](const CNoteBaseChunk* head) {
+            const auto* note = dynamic_cast<const CNoteChunk*>(head);
+            return note != nullptr && note->ComputeAlteration() != note->GetStoredAlteration();
+        });
+    });
+}
+
 std::set<int32_t> FindDrumPlaces(const CMeasure& measure)
 {
     std::set<int32_t> places;
@@ -116,6 +130,7 @@ void KeepSoundingPitch(CEditTransaction& transaction, CStaff& from, CStaff& to, 
             if (semitones != 0)
                 RenameChord(transaction, *measure, *symbol, semitones);
         }
+        const bool lacksAccidental = !context.options.structureCopy && LacksAccidental(*measure);
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
             for (const CStemChunk* stem : event->CollectStems()) {
                 const int semitones = FindWrittenShift(from, to, stem->GetVoice(), context);
@@ -124,6 +139,8 @@ void KeepSoundingPitch(CEditTransaction& transaction, CStaff& from, CStaff& to, 
                     const int octaves = copy == nullptr ? 0 : FindLostOctaves(*note, *copy, context);
                     if (copy != nullptr && (semitones != 0 || octaves != 0))
                         MoveNote(transaction, *note, *copy, semitones, octaves, context);
+                    else if (copy != nullptr && lacksAccidental)
+                        context.pitches.Expect(*copy, note->GetStoredAlteration());
                 }
             }
         }

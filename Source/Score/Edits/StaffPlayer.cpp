@@ -1,6 +1,7 @@
 #include "Score/Edits/StaffPlayer.h"
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Instruments/InstrumentTable.h"
 #include "Score/Measure.h"
 #include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
@@ -57,10 +58,35 @@ bool IsBlank(const CString& name) { return name.ToQString().trimmed().isEmpty();
 StaffPlayer::StaffPlayer(CStaff& staff)
     : name(staff.GetName()), hasOwnName(!staff.GetOwnName().IsEmpty()), isBraced(IsBraced(staff)),
       soundsAsSinger(IsVoice(staff.GetVoiceProgram(0))), sings(!isBraced && (soundsAsSinger || HasWords(staff))),
-      isPercussion(staff.IsPercussion()), sound(KindOfSound(staff.GetVoiceProgram(0))),
+      isPercussion(staff.IsPercussion()), isTablature(staff.IsTablature()),
+      sound(KindOfSound(staff.GetVoiceProgram(0))),
       transposition((staff.GetVoiceInstrument(0).GetTranspose() % SemitonesInOctave + SemitonesInOctave) %
                     SemitonesInOctave)
-{}
+{
+    const CStaff* first = &staff;
+    const auto goesOnFrom = [&](const CStaff& above) {
+        return above.IsInGrandStaffWith(*first) &&
+               (IsBlank(first->GetOwnName()) || first->GetOwnName() == above.GetOwnName());
+    };
+    for (; first->GetPrevStaff() != nullptr && goesOnFrom(*first->GetPrevStaff()); ++hand)
+        first = first->GetPrevStaff();
+    nameOfPlayer = first->GetName();
+}
+
+bool StaffPlayer::IsLike(const StaffPlayer& other, Likeness likeness) const
+{
+    if (hand != other.hand || isPercussion != other.isPercussion || isTablature != other.isTablature ||
+        IsBlank(nameOfPlayer) || IsBlank(other.nameOfPlayer))
+        return false;
+    if (likeness == SameName)
+        return nameOfPlayer == other.nameOfPlayer;
+    if (likeness == SameInstrument && soundOfName < 0)
+        return false;
+    const auto kindOf = [&](const StaffPlayer& player) {
+        return FindKindOfPlayer(player.nameOfPlayer, likeness == SameNameElsewhere);
+    };
+    return !kindOf(*this).isEmpty() && kindOf(*this) == kindOf(other);
+}
 
 bool StaffPlayer::IsSameAs(const StaffPlayer& other) const
 {
@@ -68,6 +94,8 @@ bool StaffPlayer::IsSameAs(const StaffPlayer& other) const
         return false;
     if (sings || (name == other.name && !IsBlank(name)))
         return true;
+    if (soundOfName >= 0 && other.soundOfName >= 0)
+        return soundOfName == other.soundOfName;
     // Several instruments of the table have the same sound.
     return sound == other.sound && (hasOwnName || other.hasOwnName || (isBraced && other.isBraced));
 }
@@ -79,9 +107,14 @@ bool StaffPlayer::ContradictsSameInstrument(const StaffPlayer& other) const
 
 std::vector<StaffPlayer> ListPlayers(const CSystemManager& manager)
 {
+    InstrumentTable instruments;
+    instruments.InitBuiltIn();
     std::vector<StaffPlayer> players;
     for (const auto& staff : manager.GetStaves()) {
         StaffPlayer player(*staff);
+        const int named = IsBlank(player.nameOfPlayer) ? -1 : instruments.FindByPrintedName(player.nameOfPlayer);
+        if (named >= 0)
+            player.soundOfName = KindOfSound(instruments.GetEntry(named).program);
         player.number = static_cast<int>(std::count_if(
             players.begin(), players.end(), [&](const StaffPlayer& above) { return above.IsSameAs(player); }));
         players.push_back(std::move(player));

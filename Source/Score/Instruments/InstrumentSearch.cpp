@@ -152,6 +152,12 @@ int TransposeTo(int pitch, const InstrumentEntry& usual)
 
 } // namespace
 
+QString FindKindOfPlayer(const CString& name, bool withNumber)
+{
+    const NameParts parts(name);
+    return withNumber ? parts.kind : parts.kindWithoutNumber;
+}
+
 PrintedPlayer InstrumentTable::FindPlayer(const CString& name) const
 {
     const NameParts parts(name);

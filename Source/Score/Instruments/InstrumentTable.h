@@ -2,6 +2,8 @@
 
 #include "Framework/Core/String.h"
 
+#include <QString>
+
 #include <cstdint>
 #include <vector>
 
@@ -43,6 +45,10 @@ struct PrintedPlayer
     int transposition = 0; ///< As the name says, which may be another one than the instrument's.
     bool namesPitch = false;
 };
+
+/// What a name says about who plays, in whichever language and order: "2 violin" for "Zweite Geige" and "Violin II".
+/// Pitches are left out. Returns nothing for a name without letters.
+QString FindKindOfPlayer(const CString& name, bool withNumber);
 
 /// The instruments that a score offers to its staves; a staff names one by its index. A value: scores, dialogs and
 /// undoable operations each have their own copy. At most 256 entries.
