@@ -162,13 +162,16 @@ private:
         return window.inherits("QMessageBox") || window.objectName() == QLatin1String("CProgressDlg");
     }
 
-    static QWidget* OpenDialog()
+    QWidget* OpenDialog() const
     {
         QWidget* popup = QApplication::activePopupWidget();
         QWidget* window = popup != nullptr ? popup : QApplication::activeModalWidget();
         if (window == nullptr || !window->isVisible())
             return nullptr;
-        return GetAcceleratorManager().IsEnabled() || BelongsToJob(*window) ? window : nullptr;
+        // The commands belong to the main window, and whoever asks for them makes them. A question may come before it.
+        const CMainFrame* frame = app->GetFrame();
+        const bool isStarting = frame == nullptr || !frame->isVisible();
+        return isStarting || GetAcceleratorManager().IsEnabled() || BelongsToJob(*window) ? window : nullptr;
     }
 
     void WaitForDialogs()
