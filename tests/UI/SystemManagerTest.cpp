@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffSign.h"
+#include "Score/ShortScore.h"
 #include "UI/Dialogs/WholeScore/InstrumentTemplatesDialog.h"
 #include "UI/EditingTest.h"
 
@@ -213,6 +214,39 @@ TEST_F(SystemManagerTest, DynamicsOfAPlayersPartStandClearOfItsNotes)
         }
     }
     EXPECT_GT(dynamics, 0);
+}
+
+/// Beside the first voice neither its rests nor the number of its triplet were to be seen.
+TEST_F(SystemManagerTest, TheSecondPlayerOfAStaffHasAllThatHeNeeds)
+{
+    for (int bar = 0; bar < 3; ++bar)
+        Measure(1, bar).DeleteMusicWithUndo(Edit());
+    WriteShortScore(Edit(), Bars(), 1,
+                    "8t:72 8t:74 8t:76 2.:77 & 8t:60 8t:62 8t:64 4:65 4:r 4:r | 1:72 | 2:74 2:76 & 2:r 2:60");
+    for (const auto& spanner : Bars().GetStaff(1)->GetSpanners()) {
+        if (spanner->tag == tags::Tuplet && spanner->GetVoice() == 1)
+            spanner->HideWithUndo(Edit(), true);
+    }
+    for (const int bar : {0, 2}) {
+        for (CVerticalEventChunk* event : Measure(1, bar).CollectVerticalEvents()) {
+            if (event->GetVoiceChunk(1) != nullptr && event->GetVoiceChunk(1)->tag == tags::Rest)
+                event->GetVoiceChunk(1)->DeleteWithUndo(Edit());
+        }
+    }
+    ShowScore();
+    const Reply withoutFirstVoice = [](QWidget& window) {
+        auto& list = Find<QTreeWidget>(window, "listWidget");
+        list.setCurrentItem(list.topLevelItem(1));
+        Find<QAbstractButton>(window, "checkBoxVoice1").click();
+    };
+    RunOnLine(SystemManager, 0,
+              {Tick(0, false), Tick(2, false), Tick(3, false), withoutFirstVoice, Click("btnApplyToNew")});
+    EXPECT_THAT(ListShortScore(Bars(), 0), testing::StartsWith("8t:60 8t:62 8t:64 4:65 2:r | 1:r | 2:r 2:60 | 1:r"));
+    for (const CMeasure* measure : Bars().GetStaff(0)->GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            EXPECT_FALSE(event->GetVoiceChunk(0)->IsHidden()) << measure->GetIndex();
+    }
+    EXPECT_FALSE(Bars().GetStaff(0)->GetSpanners().front()->IsHidden());
 }
 
 TEST_F(SystemManagerTest, EachPlayersPartIsSavedUnderANameOfItsOwn)

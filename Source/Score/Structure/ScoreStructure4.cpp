@@ -3,7 +3,6 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
-#include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -26,7 +25,7 @@
 #include "Score/Edits/StaffPlayer.h"
 #include "Score/Edits/SungNotes.h"
 #include "Score/Edits/UndoTexts.h"
-#include "Score/Edits/VoiceRoom.h"
+#include "Score/Edits/VoicesOfPlayer.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
@@ -58,20 +57,11 @@ int KeyOf(const CMeasure& measure)
 
 CStaff* GetNeighbour(const CStaff& staff, int step) { return staff.GetManager().GetStaff(staff.GetIndex() + step); }
 
-bool HasOtherVoices(const CStaff& staff, const std::vector<int>& voices)
-{
-    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
-        if (staff.HasVoice(voice) && std::count(voices.begin(), voices.end(), voice) == 0)
-            return true;
-    }
-    return false;
-}
-
 /// Marks what is to be copied of a staff or of one of its ossias, and nothing else in its part.
-void MarkForCopy(CStaff& staff, const CStaff& mainStaff, const std::vector<int>& voices)
+void MarkForCopy(CStaff& staff, bool onlyVoices, const std::vector<int>& voices)
 {
     staff.GetPart().SetMarked(false);
-    if (!HasOtherVoices(mainStaff, voices))
+    if (!onlyVoices)
         staff.SetMarked(true);
     else
         staff.MarkVoices(voices, true);
@@ -264,14 +254,12 @@ public:
             else if (WasTopmost(piece))
                 TakeOutSharedSigns(lending, *piece.source);
             const bool sharesWords = MayShareWords(piece);
-            if (HasOtherVoices(*piece.source, piece.voices)) {
-                LendPauses(lending, piece);
-                LendFermatas(lending, piece);
-                TakeOutWordsOfOthers(lending, piece);
-            }
+            const bool sharesStaff = HasOtherVoices(*piece.source, piece.voices);
+            if (sharesStaff)
+                LeaveOnlyVoices(lending, piece.source->GetMeasures(), piece.voices);
             if (sharesWords)
                 LendSharedWords(lending, piece);
-            CopyPiece(piece);
+            CopyPiece(piece, sharesStaff);
             lending.CancelOperation();
             progress.AdvanceProgress(1);
         }
@@ -431,61 +419,6 @@ private:
             piece.copy->texts->PutHeadOfMovement(lending, *staffLine, *pieces.front().copy->texts);
     }
 
-    static void LendPauses(CEditTransaction& lending, const Piece& piece)
-    {
-        for (CMeasure* measure : piece.source->GetMeasures()) {
-            for (const int voice : piece.voices)
-                FillPausesOfVoice(lending, *measure, voice);
-        }
-    }
-
-    /// A fermata that is printed once holds all voices of its staff: with each note or rest that begins, or still
-    /// lasts.
-    static void LendFermatas(CEditTransaction& lending, const Piece& piece)
-    {
-        for (const CMeasure* measure : piece.source->GetMeasures()) {
-            if (!measure->HasFermatas())
-                continue;
-            std::vector<CDurationChunk*> own, others;
-            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
-                for (CDurationChunk* chunk : event->CollectVoices()) {
-                    const bool isTaken = std::count(piece.voices.begin(), piece.voices.end(), chunk->GetVoice()) != 0;
-                    if (!event->IsGrace() && (isTaken || chunk->GetFermata() != 0))
-                        (isTaken ? own : others).push_back(chunk);
-                }
-            }
-            for (const CDurationChunk* held : others) {
-                const auto lasts = [&](const CDurationChunk* chunk) {
-                    const int32_t delay = held->GetVerticalEvent()->GetTime() - chunk->GetVerticalEvent()->GetTime();
-                    return delay >= 0 && delay < chunk->GetLength(true);
-                };
-                const auto found = std::find_if(own.rbegin(), own.rend(), lasts);
-                if (found == own.rend() || std::any_of(own.begin(), own.end(), [&](const CDurationChunk* chunk) {
-                        return chunk->GetFermata() != 0 && lasts(chunk);
-                    }))
-                    continue;
-                (*found)->SetFermataWithUndo(lending, held->GetFermata());
-                (*found)->SetParamWithUndo(lending, CDurationChunk::PlaybackValue, held->GetPlaybackValue());
-            }
-        }
-    }
-
-    static void TakeOutWordsOfOthers(CEditTransaction& lending, const Piece& piece)
-    {
-        std::vector<std::pair<CVerticalEventChunk*, int>> words; // with their verses
-        for (const CMeasure* measure : piece.source->GetMeasures()) {
-            for (CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
-                for (int verse = 0; verse < int(event->GetLyrics().size()); ++verse) {
-                    const auto leavesOut = [&](int voice) { return IsSungByOthers(*event, verse, voice); };
-                    if (std::all_of(piece.voices.begin(), piece.voices.end(), leavesOut))
-                        words.emplace_back(event, verse);
-                }
-            }
-        }
-        for (const auto& [event, verse] : words)
-            event->SetLyricWithUndo(lending, verse, LyricSyllable());
-    }
-
     /// Whether a singer leaves another one behind who stands above him in the same choir. A stray word makes no singer
     /// of an instrument.
     bool MayShareWords(const Piece& piece) const
@@ -530,7 +463,7 @@ private:
         }
     }
 
-    void CopyPiece(const Piece& piece)
+    void CopyPiece(const Piece& piece, bool sharesStaff)
     {
         CStaff& target = *newStaves[piece.staff];
         const Piece* begin = pieces.data();
@@ -541,19 +474,19 @@ private:
         options.keepsBars = isDone([&](const Piece& done) { return done.firstBar == piece.firstBar; });
         options.lacksStaffAbove = !KeepsNeighbour(piece, -1);
         options.lacksStaffBelow = !KeepsNeighbour(piece, 1);
-        CopyStaff(piece, *piece.source, target, options);
+        CopyStaff(piece, *piece.source, target, sharesStaff, options);
 
         options.keepsBars = true;
         options.lacksStaffAbove = options.lacksStaffBelow = false;
         for (int i = 0; i < piece.source->CountOssiasAbove(); ++i)
-            CopyStaff(piece, *piece.source->GetOssiaAbove(i), *target.GetOssiaAbove(i), options);
+            CopyStaff(piece, *piece.source->GetOssiaAbove(i), *target.GetOssiaAbove(i), sharesStaff, options);
         for (int i = 0; i < piece.source->CountOssiasBelow(); ++i)
-            CopyStaff(piece, *piece.source->GetOssiaBelow(i), *target.GetOssiaBelow(i), options);
+            CopyStaff(piece, *piece.source->GetOssiaBelow(i), *target.GetOssiaBelow(i), sharesStaff, options);
     }
 
-    void CopyStaff(const Piece& piece, CStaff& source, CStaff& target, const PasteOptions& options)
+    void CopyStaff(const Piece& piece, CStaff& source, CStaff& target, bool sharesStaff, const PasteOptions& options)
     {
-        MarkForCopy(source, *piece.source, piece.voices);
+        MarkForCopy(source, sharesStaff, piece.voices);
         ScoreClipboard clipboard;
         clipboard.CopyPart(source.GetPart(), false, source.GetIndex(), !options.lacksStaffAbove,
                            !options.lacksStaffBelow);
@@ -659,21 +592,13 @@ private:
         }
     }
 
-    /// An upbeat lasts as long as its notes. A player who rests there has none, and waits no longer.
     void KeepShortBars()
     {
         for (const Piece& piece : pieces) {
             for (const auto& from : piece.source->GetManager().GetSystems()) {
                 const CSystem& bar = *bars.GetSystem(piece.firstBar + from->GetIndex());
-                const int32_t length = from->GetContentLength();
-                CMeasure& measure = *bar.GetMeasure(newStaves[piece.staff]->GetIndex());
-                if (bar.FollowsMetre() || bar.GetMultiRestCount() > 0 || length == 0 ||
-                    bar.GetContentLength() == length)
-                    continue;
-                WriteOutRepeat(transaction, measure);
-                if (measure.CountVerticalEvents() == 0)
-                    measure.InsertWholeRest(transaction);
-                measure.WriteOutWholeRest(transaction, length);
+                KeepLengthOfShortBar(transaction, *bar.GetMeasure(newStaves[piece.staff]->GetIndex()),
+                                     from->GetContentLength());
             }
         }
     }
@@ -762,30 +687,6 @@ private:
             barline.SetParamWithUndo(transaction, Barline::KindParam, Barline::FinalStartRepeat);
     }
 
-    /// The only voice that is left of a staff will be its first one.
-    static void SoundLike(const CMidiInstrument& from, CMidiInstrument& first)
-    {
-        if (&from == &first)
-            return;
-        first.CopySettings(from);
-        first.SetVolume(from.GetVolume());
-        first.SetPan(from.GetPan());
-        if (!from.IsVolumeSet() && !from.IsPanSet())
-            first.ReleaseLevels();
-    }
-
-    /// What the mixer and the MIDI views have set for a voice also goes with it to the first one.
-    void MoveMidiEventsToFirstVoice(CStaff& staff, const Piece& piece)
-    {
-        for (int bar = piece.firstBar; bar < piece.firstBar + piece.GetLength(); ++bar) {
-            for (const auto& chunk : staff.GetMeasure(bar)->GetChunks()) {
-                auto* event = dynamic_cast<CMidiChunk*>(chunk.get());
-                if (event != nullptr && event->GetVoice() == piece.voices.front())
-                    event->ChangeVoice(transaction, 0);
-            }
-        }
-    }
-
     /// The name of another instrument brings that along.
     void RenameStaff(CStaff& staff, const CString& name)
     {
@@ -828,7 +729,7 @@ private:
         const auto source =
             std::find_if(pieces.begin(), pieces.end(), [&](const Piece& piece) { return piece.staff == index; });
         if (source != pieces.end() && source->voices.size() == 1 && HasOtherVoices(*source->source, source->voices))
-            SoundLike(staff.GetVoiceInstrument(source->voices.front()), staff.GetVoiceInstrument(0));
+            LetFirstVoiceSoundLike(staff, source->voices.front());
         if (source == pieces.end() || GetNameForLists(*source->source) != name)
             RenameStaff(staff, name);
         else if (!name.IsEmpty())
@@ -860,7 +761,8 @@ private:
                     continue;
                 WriteAsOnlyVoice(transaction, *each, piece.firstBar, piece.GetLength());
                 if (piece.voices.size() == 1)
-                    MoveMidiEventsToFirstVoice(*each, piece);
+                    MoveMidiEventsToFirstVoice(transaction, *each, piece.voices.front(), piece.firstBar,
+                                               piece.GetLength());
             }
         }
         if (!hasSource)

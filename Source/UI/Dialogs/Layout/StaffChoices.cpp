@@ -4,6 +4,8 @@
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
+#include "Score/Edits/RepeatedMeasures.h"
+#include "Score/Edits/VoicesOfPlayer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/SystemLine.h"
@@ -14,6 +16,8 @@
 #include "Score/Score.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+
+#include <algorithm>
 
 namespace vx {
 
@@ -48,6 +52,59 @@ void MoveLinesTogether(CEditTransaction& transaction, const CPart& part)
         if (!bar->IsFirstInPart())
             bar->SetParamWithUndo(transaction, CSystem::TopOffset, 0);
     }
+}
+
+std::vector<int32_t> LengthsOfBars(const CPart& part, int firstBar, int lastBar)
+{
+    std::vector<int32_t> lengths;
+    for (int bar = firstBar; bar <= lastBar; ++bar)
+        lengths.push_back(part.GetSystemManager().GetSystem(bar)->GetContentLength());
+    return lengths;
+}
+
+std::vector<int> FindVoicesLeft(const CStaff& staff, const SystemManagerRow& row)
+{
+    std::vector<int> left;
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+        if (staff.HasVoice(voice) && row.voiceShown[size_t(voice)])
+            left.push_back(voice);
+    }
+    return left;
+}
+
+/// They may belong to a player who sees nobody else's notes.
+void LeaveShownVoices(CEditTransaction& transaction, CStaff& staff, const SystemManagerRow& row, int firstBar,
+                      int lastBar)
+{
+    const std::vector<int> left = FindVoicesLeft(staff, row);
+    if (!HasOtherVoices(staff, left))
+        return;
+    const auto& all = staff.GetMeasures();
+    const std::vector<CMeasure*> measures(all.begin() + firstBar, all.begin() + lastBar + 1);
+    WriteOutRepeatsAround(transaction, measures);
+    LeaveOnlyVoices(transaction, measures, left);
+    const int program = left.size() == 1 ? staff.GetVoiceProgram(left.front()) : staff.GetVoiceProgram(0);
+    const bool isWholePart = measures.size() == all.size();
+    if (program != staff.GetVoiceProgram(0) && !isWholePart)
+        return; // As the first voice it would sound like the one that plays elsewhere.
+    WriteAsOnlyVoice(transaction, staff, firstBar, int(measures.size()));
+    if (left.size() == 1 && left.front() != 0 && isWholePart) {
+        if (program != staff.GetVoiceProgram(0))
+            staff.SetVoiceInstrumentWithUndo(transaction, 0, uint8_t(program));
+        MoveMidiEventsToFirstVoice(transaction, staff, left.front(), firstBar, int(measures.size()));
+    }
+}
+
+/// A score may leave the bar of a resting staff blank, but a player who sees no other would not know what that means.
+void PutRestWhereOthersPlayed(CEditTransaction& transaction, CMeasure& measure, int32_t length)
+{
+    const CSystem& bar = measure.GetSystem();
+    const auto& measures = bar.GetMeasures();
+    if (length > 0 && bar.GetMultiRestCount() == 0 && !measure.RepeatsLast() &&
+        std::all_of(measures.begin(), measures.end(),
+                    [](const auto& each) { return each->CountVerticalEvents() == 0; }))
+        measure.InsertWholeRest(transaction);
+    KeepLengthOfShortBar(transaction, measure, length);
 }
 
 } // namespace
@@ -117,6 +174,12 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
     FixLines(transaction, copy);
     ApplyNames(transaction, copy);
     copy.Relayout();
+    const std::vector<CStaff*> staves = NormalStavesOf(copy);
+    for (size_t index = 0; index < rows.size(); ++index) {
+        const std::vector<int> left = FindVoicesLeft(*staves[index], rows[index]);
+        if (left.size() == 1)
+            LetFirstVoiceSoundLike(*staves[index], left.front());
+    }
     LayoutRenewal signs(copy); // Those that stood between two staves come to the notes of one.
     ApplyVisibility(transaction, *copy.CollectLines().front(), All);
     MoveLinesTogether(transaction, copy);
@@ -161,19 +224,18 @@ void StaffChoices::ApplyVisibility(CEditTransaction& transaction, SystemLine& li
     const std::vector<CStaff*> staves = NormalStavesOf(part);
     const int firstBar = reach <= FromThisLine ? line.FirstBar().GetIndex() : 0;
     const int lastBar = reach == ThisLine ? line.LastBar().GetIndex() : part.GetSystemManager().GetSystemCount() - 1;
+    const std::vector<int32_t> lengths = LengthsOfBars(part, firstBar, lastBar);
     for (size_t index = 0; index < rows.size(); ++index) {
         CStaff& staff = *staves[index];
-        const SystemManagerRow& row = rows[index];
-        if (row.shown && reach == All)
+        if (!rows[index].shown)
+            continue;
+        if (reach == All)
             staff.FixStartOfStaff(transaction);
-        for (int bar = firstBar; bar <= lastBar && row.shown; ++bar) {
-            CMeasure& measure = *staff.GetMeasure(bar);
-            if (!measure.IsVisible())
-                measure.SetVisibleWithUndo(transaction, true);
-            for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
-                if (!row.voiceShown[voice])
-                    measure.DeleteVoiceWithUndo(transaction, voice);
-        }
+        const auto& measures = staff.GetMeasures(); // Those of a new staff wait for their first notes.
+        const bool hasMusic = std::any_of(measures.begin(), measures.end(),
+                                          [](const CMeasure* each) { return each->CountVerticalEvents() > 0; });
+        staff.ShowMeasuresWithUndo(transaction, firstBar, lastBar, hasMusic);
+        LeaveShownVoices(transaction, staff, rows[index], firstBar, lastBar);
     }
     // Last, because the others take over what concerns all who play.
     for (size_t index = 0; index < rows.size(); ++index) {
@@ -186,6 +248,10 @@ void StaffChoices::ApplyVisibility(CEditTransaction& transaction, SystemLine& li
             staff.ClearWithUndo(transaction);
         else
             line.ClearStaffWithUndo(transaction, staff.GetIndex(), reach == FromThisLine);
+    }
+    for (size_t index = 0; index < rows.size(); ++index) {
+        for (int bar = firstBar; bar <= lastBar && rows[index].shown; ++bar)
+            PutRestWhereOthersPlayed(transaction, *staves[index]->GetMeasure(bar), lengths[size_t(bar - firstBar)]);
     }
 }
 
