@@ -81,6 +81,31 @@ TEST_F(PlayersPartTest, AllTemposOfAnotherStaffComeAlongAndNoneTwice)
                                                                {22000, CTempoSymbolChunk::Andante}}));
 }
 
+/// The score plays the number that the horn shows. That of the violin came from a MIDI file, and nobody sees it.
+TEST_F(PlayersPartTest, ThePlayedTempoIsThatOfTheScore)
+{
+    constexpr int Horn = 0, Violin = 1;
+    for (const int player : {Horn, Violin}) {
+        BuildPart(2, 1);
+        AddNote(Measure(Horn, 0), 1000, duration::Whole);
+        AddNote(Measure(Violin, 0), 1000, duration::Whole);
+        AddChunk<CTempoMarkChunk>(Measure(Horn, 0), 1000).SetTempoData(duration::Quarter, 0, 69, true);
+        AddChunk<CTempoMarkChunk>(Measure(Violin, 0), 0).SetTempoData(duration::Quarter, 0, 88, false);
+        auto& word = AddChunk<CTempoSymbolChunk>(Measure(Horn, 0), 1000, CTempoSymbolChunk::Andante);
+        auto& twin = AddChunk<CTempoSymbolChunk>(Measure(Violin, 0), 1000, CTempoSymbolChunk::Andante);
+        twin.SetHidden(true);
+        ASSERT_FALSE(word.IsHidden());
+        CopySharedSigns(building, {&Staff(1 - player)}, Staff(player));
+        std::vector<int> numbers;
+        for (const auto& chunk : Measure(player, 0).GetChunks()) {
+            if (chunk->tag == tags::TempoMark)
+                numbers.push_back(static_cast<const CTempoMarkChunk&>(*chunk).GetBeatsPerMinute());
+            EXPECT_FALSE(chunk->IsHidden()) << "Only the upper player had the word.";
+        }
+        EXPECT_EQ(numbers, std::vector{69}) << player;
+    }
+}
+
 TEST_F(PlayersPartTest, BarsCloseUpOnlyWhereMostOfTheirLinesAreHalfEmpty)
 {
     struct Case

@@ -548,10 +548,33 @@ TEST_F(ScoreStructure, ASingerHoldsWhereTheFermataStandsOnlyAtTheOtherVoice)
     Read();
     const Layout both = layout;
     Remove(Layout::Voices, {0});
-    EXPECT_THAT(listHeld(Build()), ElementsAre("2:60", "4:62", "2:r", "2:60"));
+    EXPECT_THAT(listHeld(Build()), ElementsAre("2:60", "4:64", "2:r", "2:60"));
     layout = both;
     Remove(Layout::Voices, {1});
     EXPECT_THAT(listHeld(Build()), ElementsAre("4:74", "2:76", "2:77", "2:76"));
+}
+
+/// An accidental holds for the whole staff, and many choirs have their fermatas over the top staff alone.
+TEST_F(ScoreStructure, APlayerReadsTheAccidentalsAndFermatasThatStoodAtOthers)
+{
+    CSystemManager& source =
+        AddSource("I", 1, {{"Soprano", "2:76 2:77"}, {"Women", "4:66 4:67 2:69 & 4:62 4:66 4:65 4:64"}});
+    const auto held = source.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().back()->CollectVoices();
+    held.front()->SetFermataWithUndo(sources[0]->GetTransaction(), -1);
+    auto& sharp = static_cast<CNoteChunk&>(
+        *source.GetStaff(1)->GetMeasure(0)->CollectVerticalEvents()[1]->GetVoiceChunk(1)->GetFirstNote());
+    sharp.SetAccidentalWithUndo(sources[0]->GetTransaction(), CNoteChunk::NoAccidental);
+    ASSERT_EQ(sharp.GetMidiKey(), 66);
+    sources[0]->GetScore().RelayoutParts();
+    Read();
+    Remove(Layout::Voices, {0, 1});
+    Remove(Layout::Parts, {0});
+    const CSystemManager& alto = Build();
+    EXPECT_EQ(ListShortScore(alto, 0), "4:62 4:66 4:65 4:64");
+    std::vector<bool> fermatas;
+    for (const CVerticalEventChunk* event : alto.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents())
+        fermatas.push_back(event->GetVoiceChunk(0)->GetFermata() != 0);
+    EXPECT_THAT(fermatas, ElementsAre(false, false, false, true));
 }
 
 TEST_F(ScoreStructure, ASingerTakesAlongTheWordsBetweenTheStavesAndAnInstrumentNone)

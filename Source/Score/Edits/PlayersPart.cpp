@@ -6,6 +6,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/PasteAssociations.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -18,6 +19,7 @@
 #include "Score/Drawing/PageSymbols.h"
 #include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/VoicesOfPlayer.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Layout/BarContents.h"
@@ -111,32 +113,101 @@ bool IsSameTempo(const CMeasureChunk& a, const CMeasureChunk& b)
                                word->GetTempoValue() == other->GetTempoValue());
 }
 
-/// A large score repeats its tempos above some groups of staves, not quite at the same place.
-bool HasSame(const CMeasure& measure, const CMeasureChunk& sign)
+/// Of several numbers at one moment the players follow one. The others are mostly those of a MIDI file, which nobody
+/// sees any longer.
+bool IsOverruledNumber(const CMeasureChunk& sign)
 {
-    return std::any_of(measure.GetChunks().begin(), measure.GetChunks().end(), [&](const auto& own) {
+    const auto* mark = dynamic_cast<const CTempoMarkChunk*>(&sign);
+    if (mark == nullptr)
+        return false;
+    const auto overrules = [&](const auto& chunk) {
+        const auto* other = dynamic_cast<const CTempoMarkChunk*>(chunk.get());
+        return other != nullptr && other->GetTempo() != mark->GetTempo() && (other->IsShown() || !mark->IsShown()) &&
+               other->GetTime() == mark->GetTime() && CountsMore(*other, *mark);
+    };
+    const auto& measures = mark->GetMeasure()->GetSystem().GetMeasures();
+    return std::any_of(measures.begin(), measures.end(), [&](const auto& measure) {
+        return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), overrules);
+    });
+}
+
+/// Returns null when there is none. A large score repeats its tempos above some groups of staves, not quite at the same
+/// place.
+CMeasureChunk* FindSame(const CMeasure& measure, const CMeasureChunk& sign)
+{
+    const auto& chunks = measure.GetChunks();
+    const auto same = std::find_if(chunks.begin(), chunks.end(), [&](const auto& own) {
         if (own->tag != sign.tag)
             return false;
         if (const auto* text = dynamic_cast<const CTextChunk*>(&sign))
             return HaveSameWords(static_cast<const CTextChunk&>(*own).GetTextData(), text->GetTextData());
         return IsSameTempo(*own, sign) && std::abs(own->GetPosition() - sign.GetPosition()) < MeasureWidth / 4;
     });
+    return same == chunks.end() ? nullptr : same->get();
 }
 
-/// Above the lines, wherever it stood at the other staff.
-void CopySign(CEditTransaction& transaction, const CMeasureChunk& sign, CMeasure& target)
+bool IsUnseen(const CMeasureChunk& sign)
 {
-    CMeasureChunk& copy = *InsertCopyOfChunk(transaction, target, sign, sign.GetPosition());
-    const int32_t least = ExtentOfLines(target).top + GapBetweenSigns;
-    if (copy.GetPitch() < least)
-        copy.SetPitchWithUndo(transaction, least);
+    const auto* mark = dynamic_cast<const CTempoMarkChunk*>(&sign);
+    return sign.IsHidden() || (mark != nullptr && !mark->IsShown());
+}
+
+void PutAboveLines(CEditTransaction& transaction, CMeasureChunk& sign)
+{
+    const int32_t least = ExtentOfLines(*sign.GetMeasure()).top + GapBetweenSigns;
+    if (sign.GetPitch() < least)
+        sign.SetPitchWithUndo(transaction, least);
+}
+
+/// Many scores print a fermata over the top staff alone.
+void CopyFermatas(CEditTransaction& transaction, const CMeasure& from, CMeasure& to)
+{
+    if (!from.HasFermatas() || from.GetStaff().IsOssia())
+        return;
+    if (!to.IsVisible() && to.CountVerticalEvents() == 0) // in a line that left the staff out
+        to.InsertWholeRest(transaction);
+    const auto chunksOf = [](const CMeasure& measure) {
+        std::vector<CDurationChunk*> chunks;
+        for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+            const std::vector<CDurationChunk*> voices = event->CollectVoices();
+            if (!event->IsGrace())
+                chunks.insert(chunks.end(), voices.begin(), voices.end());
+        }
+        return chunks;
+    };
+    const std::vector<CDurationChunk*> own = chunksOf(to);
+    for (const CDurationChunk* chunk : chunksOf(from)) {
+        if (chunk->GetFermata() != 0)
+            HoldWithOther(transaction, own, *chunk);
+    }
 }
 
 void CopySigns(CEditTransaction& transaction, const CMeasure& from, CMeasure& to)
 {
+    CopyFermatas(transaction, from, to);
+    std::vector<CMeasureChunk*> overruled;
+    for (const auto& own : to.GetChunks()) {
+        if (IsOverruledNumber(*own))
+            overruled.push_back(own.get());
+    }
+    for (CMeasureChunk* own : overruled)
+        own->DeleteWithUndo(transaction);
     for (const auto& sign : from.GetChunks()) {
-        if (ConcernsAll(*sign) && !HasSame(to, *sign))
-            CopySign(transaction, *sign, to);
+        if (!ConcernsAll(*sign) || IsOverruledNumber(*sign))
+            continue;
+        CMeasureChunk* same = FindSame(to, *sign);
+        if (same == nullptr) {
+            CMeasureChunk& copy = *InsertCopyOfChunk(transaction, to, *sign, sign->GetPosition());
+            if (dynamic_cast<const ITempoChange*>(&copy) != nullptr && copy.GetTime() != sign->GetTime())
+                copy.MoveToTime(transaction, to, sign->GetTime()); // Over a rest all beats lie elsewhere.
+            PutAboveLines(transaction, copy);
+        }
+        else if (IsUnseen(*same) && !IsUnseen(*sign)) { // The other staff showed it for both.
+            same->SetHiddenWithUndo(transaction, false);
+            if (auto* mark = dynamic_cast<CTempoMarkChunk*>(same))
+                mark->SetShownWithUndo(transaction, true);
+            PutAboveLines(transaction, *same);
+        }
     }
 }
 
