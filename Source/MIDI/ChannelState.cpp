@@ -7,6 +7,7 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
 
 #include <algorithm>
 #include <vector>
@@ -72,6 +73,19 @@ void ChannelState::Follow(const CMidiTrackEvent& event)
     else if (event.GetKind() == status::ChannelPressure) {
         settings[Pressure] = static_cast<const CMidiChannelPressure&>(event).GetPressure();
     }
+}
+
+void ChannelState::Follow(const CMidiChunk& event)
+{
+    const MidiChunkData& data = event.GetEventData();
+    if (event.tag == tags::ControlEvent)
+        FollowController(data.value2, data.value3);
+    else if (event.tag == tags::ProgramChange)
+        SetProgram(data.value2);
+    else if (event.tag == tags::PitchBend)
+        settings[Bend] = data.value2;
+    else if (event.tag == tags::ChannelPressure)
+        settings[Pressure] = data.value3;
 }
 
 void ChannelState::FollowController(int32_t number, int32_t value)

@@ -7,6 +7,7 @@
 
 namespace vx {
 
+class CMidiChunk;
 class CMidiPart;
 class CMidiTrackEvent;
 
@@ -25,6 +26,7 @@ public:
     static constexpr int32_t NoParameter = 0x3FFF; ///< counted from the first
 
     void Follow(const CMidiTrackEvent& event);
+    void Follow(const CMidiChunk& event); ///< of a score
     int GetProgram() const;
     void SetProgram(int program); ///< on the bank that it has
     const Settings& GetSettings() const { return settings; }

@@ -1,5 +1,8 @@
 // What becomes of music when bars of other music are pasted into it, put between it or deleted from it.
 
+#include "MIDI/ChannelState.h"
+#include "MIDI/MidiTypes.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
@@ -705,6 +708,53 @@ TEST_F(MergeTest, ATieLeadsIntoNewBarsOnlyWhereTheirNoteWasHeldToo)
          [&] { EXPECT_EQ(Bars(0, 0, 3), "1:61~ | 2:61 2:60 | 2:61 2:60"); }},
         {"the same behind another note", [&] { PasteBars(2, true); },
          [&] { EXPECT_EQ(Bars(0, 1, 3), "2:61 2:60 | 2:61 2:60 | 1:61"); }},
+    });
+}
+
+TEST_F(MergeTest, AFadeOutOrABendHoldsOnlyForItsOwnMusic)
+{
+    constexpr int Loud = MostMidiData << 7, Usual = 80 << 7, Bent = 500;
+    const auto insert = [&](int bar, RecordTag kind, int time, int first, int second) {
+        CMidiChunk::Insert(edit, Measure(0, bar), kind, {time, 0, 0, first, second, {}});
+    };
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:62 | 1:64 | 1:65 | 1:67");
+    insert(0, tags::ControlEvent, 0, controller::Volume, Usual);
+    insert(2, tags::ControlEvent, 100, controller::Volume, 0);
+    insert(2, tags::ControlEvent, 200, controller::Expression, 0);
+    insert(2, tags::PitchBend, 200, Bent, 0);
+    insert(3, tags::ControlEvent, 0, controller::Volume, Usual);
+    insert(3, tags::ControlEvent, 0, controller::Expression, Loud);
+    insert(3, tags::PitchBend, 0, 0, 0);
+
+    const auto areUsualAtBarlines = [&] {
+        ChannelState state;
+        for (const CMeasure* measure : Staff(0).GetMeasures()) {
+            for (const bool atStart : {true, false}) {
+                for (const auto& chunk : measure->GetChunks()) {
+                    const auto* event = dynamic_cast<const CMidiChunk*>(chunk.get());
+                    if (event != nullptr && (event->GetTime() == 0) == atStart)
+                        state.Follow(*event);
+                }
+                const ChannelState::Settings& settings = state.GetSettings();
+                const auto hasOnly = [&](int setting, int value) {
+                    return settings.count(setting) == 0 || settings.at(setting) == value;
+                };
+                EXPECT_TRUE(!atStart || (hasOnly(controller::Volume, Usual) && hasOnly(controller::Expression, Loud) &&
+                                         hasOnly(ChannelState::Bend, 0)))
+                    << "bar " << measure->GetIndex();
+            }
+        }
+    };
+    CopyBars(1, 1, {0});
+    CheckEach({
+        {"new bars behind it", [&] { PasteBars(3, true); }, areUsualAtBarlines},
+        {"in place of those that take it back", [&] { PasteBars(3, false, true); }, areUsualAtBarlines},
+    });
+    CopyBars(2, 2, {0});
+    CheckEach({
+        {"before other music", [&] { PasteBars(1, true); }, areUsualAtBarlines},
+        {"together with other music", [&] { PasteBars(1, false); }, areUsualAtBarlines},
+        {"as a measure", [&] { clipboard.PasteMeasures(Measure(0, 1), edit, false); }, areUsualAtBarlines},
     });
 }
 

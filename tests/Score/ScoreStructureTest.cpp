@@ -48,14 +48,16 @@ namespace {
 using Layout = ScrStrucLayout;
 using testing::ElementsAre;
 
-/// All that is to be seen in some bars of a staff, with its place.
+/// All that is to be seen in some bars of a staff, with its place, and the MIDI events behind its start. Those at the
+/// start may take back what the music before it has set.
 std::vector<std::string> ListContents(const CStaff& staff, int firstBar, int barCount)
 {
     std::vector<std::string> lines;
     for (int bar = 0; bar < barCount; ++bar) {
         std::multiset<std::string> elements;
         for (const auto& chunk : staff.GetMeasure(firstBar + bar)->GetChunks()) {
-            if (chunk->tag == tags::Clef || chunk->tag == tags::MetaEvent || chunk->IsHidden())
+            if (chunk->tag == tags::Clef || chunk->tag == tags::MetaEvent || chunk->IsHidden() ||
+                (bar == 0 && dynamic_cast<const CMidiChunk*>(chunk.get()) != nullptr))
                 continue;
             std::string text = std::to_string(chunk->GetPosition()) + " " + std::to_string(chunk->tag);
             if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(chunk.get())) {
@@ -292,6 +294,30 @@ TEST_F(ScoreStructure, ALaterPieceIsAsLoudAsBefore)
         velocities.push_back(measure->CollectVerticalEvents().front()->CollectNotes().front()->GetVelocity());
     constexpr int Usual = CNoteBaseChunk::DefaultVelocity;
     EXPECT_THAT(velocities, ElementsAre(Usual, testing::Gt(Usual), Usual, Usual));
+}
+
+TEST_F(ScoreStructure, AFadeOutSilencesNoLaterPiece)
+{
+    constexpr int Loud = MostMidiData << 7;
+    for (const char* title : {"I", "II"})
+        AddSource(title, 1, {{"Voice", "1:74"}});
+    MidiChunkData fade;
+    fade.time = 100;
+    fade.value2 = controller::Expression;
+    CMidiChunk::Insert(sources[0]->GetTransaction(),
+                       *sources[0]->GetScore().GetParts()[0]->GetSystemManager().GetFirstSystem()->GetMeasure(0),
+                       tags::ControlEvent, fade);
+    Read();
+    JoinAll();
+    std::vector<std::pair<int, int>> expression; // in which bar, and how much
+    for (const CMeasure* measure : Build().GetStaff(0)->GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag == tags::ControlEvent)
+                expression.emplace_back(measure->GetIndex(),
+                                        static_cast<const CMidiChunk&>(*chunk).GetEventData().value3);
+        }
+    }
+    EXPECT_THAT(expression, ElementsAre(std::pair(0, 0), std::pair(1, Loud)));
 }
 
 TEST_F(ScoreStructure, ALaterPieceIsRepeatedAsOftenAsBefore)

@@ -256,6 +256,12 @@ public:
         const CSystem* behind = target.GetSystem(firstIndex + (replaces ? source.GetSystemCount() : 0));
         if (behind != nullptr && (replaces || options.insertBars))
             WriteOutRepeats(transaction, *behind);
+        const int behindPaste = firstIndex + (options.insertBars ? 0 : source.GetSystemCount());
+        std::unordered_map<const CStaff*, std::pair<StaffControls, StaffControls>>
+            controls; // the mix, and those behind
+        for (const auto& staff : target.GetStaves())
+            controls.emplace(staff.get(),
+                             std::pair(FindMix(*staff, firstIndex), FindControlsBefore(*staff, behindPaste)));
         {
             const CSystemManager::UpdatePause pause(target);
             CSystem* following = options.insertBars ? target.GetSystem(firstIndex) : nullptr;
@@ -286,6 +292,16 @@ public:
             SetOpeningTempo(transaction, *target.GetFirstSystem(),
                             source.GetPart().GetScore()->GetDefaultQuarterTempo());
             KeepTempoAtStart(transaction, *formerFirst, formerTempo);
+        }
+        for (const auto& [from, to] : staves) {
+            const StaffOrigin* origin = context.FindOrigin(*from);
+            if (origin != nullptr && (options.insertBars || options.replaceContent))
+                BeginWithControls(transaction, *to->GetMeasure(firstIndex),
+                                  AddPlaying(controls[to].first, origin->controls));
+        }
+        for (const auto& staff : target.GetStaves()) {
+            if (CMeasure* behind = staff->GetMeasure(firstIndex + source.GetSystemCount()))
+                BeginWithControls(transaction, *behind, controls[staff.get()].second);
         }
         if (target.GetPart().GetScore()->GetUpdates().IsPaused())
             return;

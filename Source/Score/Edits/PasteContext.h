@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/PasteAssociations.h"
+#include "Score/Edits/ControlHandover.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/StaffPlayer.h"
 #include "Score/Operations/ScoreAtomOperation.h"
@@ -46,7 +47,8 @@ struct StaffOrigin
     int number;  ///< how many staves with its instrument stood above
     double size; ///< See GetRelativeSize.
     StaffPlayer player;
-    bool wasSelected; ///< Otherwise it only keeps apart those above and below it.
+    StaffControls controls; ///< where the copy begins
+    bool wasSelected;       ///< Otherwise it only keeps apart those above and below it.
     bool isEmpty;
 };
 

@@ -230,15 +230,19 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
     FindTimes(part, copy);
     part.VisitPaper([&] { FindHeadings(part, copy); });
     const std::vector<StaffPlayer> players = ListPlayers(part.GetSystemManager());
+    const auto& bars = copy.GetSystemManager().GetSystems();
+    const auto first = std::find_if(bars.begin(), bars.end(), [](const auto& bar) { return bar->HasMusic(); });
+    const int firstIndex = removeEmptyEdgeBars ? static_cast<int>(first - bars.begin()) : 0;
     for (const auto& staff : copy.GetSystemManager().GetStaves()) {
         const auto& from = part.GetSystemManager().GetStaff(staff->GetIndex())->GetMeasures();
         const bool isEmpty = staff->IsEmpty();
         const bool wasSelected = !isEmpty || std::any_of(from.begin(), from.end(), [](const CMeasure* measure) {
             return measure->IsMeasureSelected() && measure->IsVisible();
         });
-        staffOrigins.emplace(staff->GetId(),
-                             StaffOrigin{staff->GetIndex(), staff->GetNumberOfInstrument(), GetRelativeSize(*staff),
-                                         players[staff->GetIndex()], wasSelected, isEmpty});
+        staffOrigins.emplace(staff->GetId(), StaffOrigin{staff->GetIndex(), staff->GetNumberOfInstrument(),
+                                                         GetRelativeSize(*staff), players[staff->GetIndex()],
+                                                         FindControlsBefore(from.front()->GetStaff(), firstIndex),
+                                                         wasSelected, isEmpty});
     }
 
     const bool hasStartOfPiece = BeginsPiece(part, copy);
@@ -246,8 +250,6 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
     cutLines = CutLinesToCopy(transaction, copy);
     if (removeEmptyStaves)
         copy.RemoveEmptyStaves(transaction, FindSelectedRows(copy));
-    const auto& bars = copy.GetSystemManager().GetSystems();
-    const auto first = std::find_if(bars.begin(), bars.end(), [](const auto& bar) { return bar->HasMusic(); });
     if (removeEmptyEdgeBars && first != bars.end()) {
         const CSystem& original = *part.GetSystemManager().GetSystem((*first)->GetIndex());
         copy.GetScore()->SetDefaultTempo({duration::Quarter, 0, FindTempoAtStart(original)});

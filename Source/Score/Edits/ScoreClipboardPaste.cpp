@@ -571,8 +571,15 @@ void ScoreClipboard::PasteStaves(
     }
     const TiesOverEdges ties(bars, first, end);
     const LinesOverEdges lines(bars, first, end);
+    std::vector<StaffControls> controlsBehind;
+    for (const auto& [from, to] : pairs)
+        controlsBehind.push_back(FindControlsBefore(*to, first + barCount));
     for (const auto& [from, to] : pairs)
         pasteStaff(*from, *to->GetMeasure(first), context);
+    for (size_t i = 0; i < pairs.size(); ++i) {
+        if (CMeasure* behind = pairs[i].second->GetMeasure(first + barCount))
+            BeginWithControls(transaction, *behind, controlsBehind[i]);
+    }
     for (const auto& [from, to] : pairs) {
         KeepSoundingPitch(transaction, *from, *to, context);
         for (const CMeasure* measure : from->GetMeasures())

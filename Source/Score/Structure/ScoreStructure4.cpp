@@ -15,6 +15,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/ControlHandover.h"
 #include "Score/Edits/NamedInstrument.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
@@ -276,6 +277,11 @@ public:
         }
         for (size_t i = 0; i < newStaves.size(); ++i)
             FinishStaff(i, record.parts[i].name);
+        for (const Piece& piece : pieces) { // One that ends with a fade-out would silence the next.
+            const CStaff& staff = *newStaves[piece.staff];
+            if (piece.firstBar > 0)
+                BeginWithControls(transaction, *staff.GetMeasure(piece.firstBar), FindMix(staff, piece.firstBar));
+        }
         JoinStaves();
         for (int bar = 0; bar < barCount; ++bar)
             KeepHeadings(bar);

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "MIDI/ChannelState.h"
+
+#include <map>
+
+namespace vx {
+
+class CEditTransaction;
+class CMeasure;
+class CStaff;
+
+/// What the MIDI events of a staff have set for its voices: a volume, pedal or bend also holds for the music behind
+/// them.
+using StaffControls = std::map<int, ChannelState>;
+
+/// Returns those that hold where a bar begins.
+StaffControls FindControlsBefore(const CStaff& staff, int bar);
+
+/// Returns what a staff has in this score whoever writes for it, such as its place among the others, its program, and
+/// the volume with which it begins. Music from elsewhere takes that up, but not a fade-out before it.
+StaffControls FindMix(const CStaff& staff, int bar);
+
+/// Adds what belongs to the notes of music from elsewhere: its loudness, bends and pedals.
+StaffControls AddPlaying(StaffControls mix, const StaffControls& ofMusic);
+
+/// Has the music of a measure begin with these, whatever was set before it. What the measure itself sets there stays.
+void BeginWithControls(CEditTransaction& transaction, CMeasure& measure, const StaffControls& wanted);
+
+} // namespace vx
