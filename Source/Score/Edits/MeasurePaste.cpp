@@ -21,6 +21,7 @@
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/SoundingPitch.h"
+#include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/ArcSides.h"
 #include "Score/Layout/ArpeggioEnds.h"
 #include "Score/Measure.h"
@@ -378,7 +379,7 @@ CMeasureChunk* PasteElement(CEditTransaction& transaction, const CMeasureChunk& 
         return PasteMidiEvent(transaction, *event, place, offset, context);
     if (const auto* clef = dynamic_cast<const CClefChunk*>(&source))
         return context.options.CarriesSignatures() ? PasteClef(transaction, *clef, place) : nullptr;
-    if (source.tag == tags::TempoSymbol || (IsTempoFigure(source) && context.options.CarriesSignatures()))
+    if (source.tag == tags::TempoSymbol || IsTempoFigure(source))
         return InsertCopyOfChunk(transaction, *place.measure, source, place.position);
     return source.PasteInto(transaction, *place.measure, place.position, context);
 }
@@ -450,18 +451,32 @@ void CMeasure::PasteMusicInto(CEditTransaction& transaction, CMeasure& target, P
     }
 }
 
-/// Replacing leaves what is said to all who play, unless the copy says something else to them.
-static void MakeRoomForSharedSigns(CEditTransaction& transaction, const CMeasure& copy, CMeasure& target,
-                                   const PasteOptions& options)
+static bool IsTempoWord(const CMeasureChunk& chunk)
 {
-    const auto& chunks = copy.GetChunks();
-    if (std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
-            return ConcernsAll(*chunk) && (options.CarriesSignatures() || !IsTempoFigure(*chunk));
-        }))
-        target.DeleteChunksIf(transaction, [](const CMeasureChunk& chunk) {
-            return ConcernsAll(chunk) &&
-                   (chunk.tag != tags::Text || !BelongsToPage(static_cast<const CTextChunk&>(chunk)));
-        });
+    return chunk.tag == tags::TempoSymbol ||
+           (chunk.tag == tags::Text && BeginsPassage(static_cast<const CTextChunk&>(chunk).GetTextData(), false));
+}
+
+/// Replacing leaves what is said to all who play, unless the copy says something else to them. A tempo only gives way
+/// to another one. Returns whether the metronome marks of the copy come along: alone, one would change the tempo of
+/// what is there.
+static bool MakeRoomForSharedSigns(CEditTransaction& transaction, const CMeasure& copy, CMeasure& target)
+{
+    const auto hasAny = [](const CMeasure& measure, auto isMeant) {
+        const auto& chunks = measure.GetChunks();
+        return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) { return isMeant(*chunk); });
+    };
+    const bool bringsWords =
+        hasAny(copy, [](const CMeasureChunk& chunk) { return ConcernsAll(chunk) && !IsTempoFigure(chunk); });
+    const bool bringsTempoWords = hasAny(copy, IsTempoWord);
+    const bool bringsFigures = hasAny(copy, IsTempoFigure) && (bringsWords || hasAny(target, IsTempoFigure));
+    target.DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) {
+        if (IsTempoFigure(chunk))
+            return bringsFigures || bringsTempoWords;
+        return ConcernsAll(chunk) && (IsTempoWord(chunk) ? bringsTempoWords : bringsWords) &&
+               (chunk.tag != tags::Text || !BelongsToPage(static_cast<const CTextChunk&>(chunk)));
+    });
+    return bringsFigures;
 }
 
 /// Whether a new first bar stands before a key, which it would take over if it had none.
@@ -481,8 +496,8 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
     if (target == nullptr)
         return;
     context.AddMeasureAssociation(GetId(), {target, offset});
-    if (context.options.replaceContent)
-        MakeRoomForSharedSigns(transaction, *this, *target, context.options);
+    const bool bringsFigures = context.options.CarriesSignatures() ||
+                               (context.options.replaceContent && MakeRoomForSharedSigns(transaction, *this, *target));
     MergePlan plan(context);
     if (offset == 0 && !context.IsPlanned(*this) && CountVerticalEvents() > 0 && target->CountVerticalEvents() > 0) {
         plan.Add(*this, *target);
@@ -523,7 +538,9 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
                 place->position = std::clamp(place->position, 0, MeasureWidth);
             if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(chunk.get()))
                 EventPaster(transaction, context, *place->measure).Paste(*event, place->position);
-            else if (CMeasureChunk* copy = PasteElement(transaction, *chunk, *place, offset, context))
+            else if (CMeasureChunk* copy = IsTempoFigure(*chunk) && !bringsFigures
+                                               ? nullptr
+                                               : PasteElement(transaction, *chunk, *place, offset, context))
                 context.AddAssociation(chunk->GetId(), *copy);
         }
         plan.FillGaps(transaction);
