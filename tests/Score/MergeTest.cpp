@@ -288,7 +288,7 @@ TEST_F(MergeTest, AStaffThatIsCopiedAloneComesBackToItsPlace)
     CheckEach({
         {"replace", [&] { PasteBars(2, false, true); },
          [&] { EXPECT_EQ(Bars(0, 2, 1) + ", " + Bars(1, 2, 1), "1:76, 1:48"); }},
-        {"insert", [&] { PasteBars(2, true); }, [&] { EXPECT_EQ(Bars(0, 2, 1) + ", " + Bars(1, 2, 1), ", 1:48"); }},
+        {"insert", [&] { PasteBars(2, true); }, [&] { EXPECT_EQ(Bars(0, 2, 1) + ", " + Bars(1, 2, 1), "1:r, 1:48"); }},
     });
 }
 
@@ -854,8 +854,11 @@ protected:
     std::string ListPastedNotes()
     {
         std::string notes;
-        for (const auto& measure : Song().GetSystem(3)->GetMeasures())
-            notes += std::to_string(measure->CountVerticalEvents());
+        for (const auto& measure : Song().GetSystem(3)->GetMeasures()) {
+            const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
+            notes += std::to_string(std::count_if(events.begin(), events.end(),
+                                                  [](const auto* event) { return !event->CollectNotes().empty(); }));
+        }
         return notes;
     }
 
@@ -910,6 +913,28 @@ TEST_F(SongsTest, BarsGoToTheirPlayersWhateverTheOrderOfTheStaves)
         addPlayers(each.staves);
         CheckEach({{"", [&] { PasteBar({0, 1, 2, 3, 4}); }, [&] { EXPECT_EQ(ListPastedNotes(), each.notes); }}});
     }
+}
+
+TEST_F(SongsTest, WhoeverHasNothingInNewBarsGoesOnThere)
+{
+    Staff(1).GetMeasure(1)->SetKeySignatureWithUndo(edit, -1, false);
+    Song().GetStaff(2)->ConvertToTablatureWithUndo(edit, 6, {}, true);
+    Song().GetStaff(1)->GetVoiceInstrument(0).SetTranspose(-2);
+    Song().GetSystem(0)->GetMeasure(0)->SetKeySignatureWithUndo(edit, -2, false);
+    Song().GetSystem(0)->GetMeasure(1)->SetKeySignatureWithUndo(edit, 0, false);
+    CheckEach({{"a singer's line", [&] { PasteBar({1}); },
+                [&] {
+                    const auto keyOf = [&](int staff, int bar) {
+                        return Song().GetSystem(bar)->GetMeasure(staff)->GetKeySignature()->GetKeyValue();
+                    };
+                    EXPECT_EQ(ListPastedNotes(), "100");
+                    EXPECT_EQ(std::pair(keyOf(0, 3), keyOf(1, 3)), std::pair(-1, 1));
+                    EXPECT_EQ(std::pair(keyOf(0, 4), keyOf(1, 4)), std::pair(-2, 0));
+                    EXPECT_EQ(ListShortScore(Song(), 1), " |  |  | 1:r |  |  | ");
+                    for (const auto& measure : Song().GetSystem(3)->GetMeasures())
+                        EXPECT_TRUE(measure->IsVisible());
+                    EXPECT_EQ(Song().GetSystem(3)->GetMeasure(2)->GetLineCount(), 6);
+                }}});
 }
 
 TEST_F(SongsTest, LinesThatBeginWithPastedBarsLookLikeTheOthers)

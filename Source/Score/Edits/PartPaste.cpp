@@ -26,6 +26,7 @@
 #include "Score/PlayOrder.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "Score/Transposition/TransposedSpelling.h"
 
 #include <algorithm>
 #include <cmath>
@@ -269,6 +270,9 @@ public:
             const std::optional<SignaturesInForce> resumed =
                 following == nullptr ? std::nullopt : std::make_optional<SignaturesInForce>(*following);
 
+            std::map<const CStaff*, int> keysBefore;
+            for (const auto& staff : target.GetStaves())
+                keysBefore.emplace(staff.get(), FindKeyBefore(*staff, firstIndex));
             MatchStaves();
             for (const auto& bar : source.GetSystems())
                 PasteBar(*bar, firstIndex + bar->GetIndex());
@@ -276,6 +280,8 @@ public:
                 PasteSpanners(transaction, *from, *to, context);
             if (!options.structureCopy)
                 PasteBarlines(firstIndex);
+            if (options.insertBars && !options.structureCopy)
+                BringOthersAlong(firstIndex, keysBefore);
             if (resumed.has_value()) {
                 if (firstIndex == 0)
                     following->HandOverSignatures(transaction, *target.GetFirstSystem());
@@ -330,8 +336,8 @@ private:
             before->GetWrittenDenominator() == metre->GetWrittenDenominator())
             metre->DeleteWithUndo(transaction);
 
-        for (const auto& [from, to] : staves)
-            vx::DropRepeatedSignatures(transaction, *to->GetMeasure(bar.GetIndex()));
+        for (const auto& measure : bar.GetMeasures())
+            vx::DropRepeatedSignatures(transaction, *measure);
     }
 
     /// Ossias go with their staves. One whose staff is not in the copy counts as a staff itself.
@@ -510,13 +516,60 @@ private:
         }
     }
 
-    /// New bars are printed like those beside them, whatever size and distances the copied score has.
+    bool GetsMusic(const CStaff& staff) const
+    {
+        return std::any_of(staves.begin(), staves.end(), [&](const auto& pair) { return pair.second == &staff; });
+    }
+
+    /// New bars are printed like those beside them, whatever size and distances the copied score has. Whoever has none
+    /// of the music goes on as before.
     void TakeLayoutFrom(const CSystem& neighbour, CSystem& to)
     {
         CopyParams(transaction, neighbour, to,
                    {CSystem::LineSpacing, CSystem::LabelPosition, CSystem::LeftIndent, CSystem::RightIndent});
-        for (const auto& measure : neighbour.GetMeasures())
-            measure->CopySettingsTo(transaction, *to.GetMeasure(measure->GetStaffIndex()), false, true);
+        for (const auto& measure : neighbour.GetMeasures()) {
+            CMeasure& copy = *to.GetMeasure(measure->GetStaffIndex());
+            const bool goesOn = !GetsMusic(measure->GetStaff());
+            measure->CopySettingsTo(transaction, copy, false, !goesOn);
+            if (goesOn && !measure->GetStaff().IsOssia())
+                copy.SetVisibleWithUndo(transaction, measure->IsVisible());
+        }
+    }
+
+    /// Returns the key in which a staff would go on in new bars.
+    static int FindKeyBefore(const CStaff& staff, int bar)
+    {
+        const CKeySignatureChunk* key = staff.GetMeasure(std::max(bar - 1, 0))->GetKeySignature().get();
+        return key == nullptr ? 0 : key->GetKeyValue();
+    }
+
+    /// Those who have none of the new music rest in it, and change their key with the others. A player who never has
+    /// one, as of horns and timpani, changes nobody's.
+    void BringOthersAlong(int firstIndex, const std::map<const CStaff*, int>& keysBefore)
+    {
+        const auto changesKey = [&](const auto& pair) {
+            const CKeySignatureChunk* key = pair.second->GetMeasure(firstIndex)->GetKeySignature().get();
+            const auto before = keysBefore.find(pair.second);
+            return !pair.second->IsPercussion() && !pair.second->IsOssia() && key != nullptr &&
+                   key->GetKeyValue() != (before == keysBefore.end() ? 0 : before->second);
+        };
+        const auto leader = std::find_if(staves.begin(), staves.end(), changesKey);
+        for (const auto& staff : target.GetStaves()) {
+            if (staff->IsOssia() || GetsMusic(*staff))
+                continue;
+            for (const auto& bar : source.GetSystems()) {
+                CMeasure& measure = *staff->GetMeasure(firstIndex + bar->GetIndex());
+                const CMeasure* led = leader == staves.end() ? nullptr : bar->GetMeasure(leader->first->GetIndex());
+                if (led != nullptr && led->BeginsKeySignature() && !staff->IsPercussion())
+                    measure.SetKeySignatureWithUndo(
+                        transaction,
+                        KeyForInstrument(led->GetKeySignature()->GetKeyValue(),
+                                         FindWrittenShift(*leader->first, *staff, 0, context)),
+                        false);
+                if (measure.IsVisible() && measure.CountVerticalEvents() == 0 && bar->GetMultiRestCount() == 0)
+                    measure.InsertWholeRest(transaction);
+            }
+        }
     }
 
     /// Bars that only change places in their score still belong to the page from which they were read.
@@ -545,9 +598,7 @@ private:
             PasteTimeSignature(transaction, from, to);
 
         for (const auto& measure : to.GetMeasures()) {
-            const bool getsMusic = std::any_of(staves.begin(), staves.end(),
-                                               [&](const auto& pair) { return pair.second == &measure->GetStaff(); });
-            if (options.replaceContent && (getsMusic || context.copiesWholeBars))
+            if (options.replaceContent && (GetsMusic(measure->GetStaff()) || context.copiesWholeBars))
                 measure->DeleteMusicWithUndo(transaction);
         }
         for (const auto& [fromStaff, toStaff] : staves) {
