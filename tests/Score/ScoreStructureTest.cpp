@@ -371,15 +371,25 @@ TEST_F(ScoreStructure, TheDrumsOfALaterMovementComeAlong)
 
 TEST_F(ScoreStructure, ADocumentThatWasInsertedTakesTitleAndSettingsFromItsMusic)
 {
-    AddSource("I", 1, {{"Flute", "1:72"}});
+    AddSource("I", 1, {{"Flute", "1:72"}, {"Cello", "1:48"}});
     sources[0]->GetScore().title = "Air";
+    sources[0]->GetScore().GetParts().front()->showTitle = true;
     Read();
-    layout.AddBox(Layout::Documents, 1);
-    Select(Layout::ScoreParts, {0});
-    layout.ConnectSelection(Layout::ScoreParts, layout.At(layout.GetByRows(Layout::Documents).at(1)).id);
-    Remove(Layout::ScoreParts, {1});
-    Remove(Layout::Documents, {0});
-    EXPECT_EQ(Build().GetPart().GetScore()->title, "Air");
+    for (const int given : {Layout::ScoreParts, Layout::Parts}) { // A score part came with the document.
+        layout = map.GetSnapshot();
+        layout.visibleColumns = Layout::ColumnCount;
+        layout.Arrange();
+        layout.AddBox(Layout::Documents, 1);
+        Select(given, {0});
+        layout.ConnectSelection(given, layout.At(layout.GetByRows(given - 1).at(1)).id);
+        if (given == Layout::ScoreParts)
+            Remove(Layout::ScoreParts, {1});
+        Remove(Layout::Documents, {0});
+        const CPart& made = Build().GetPart();
+        EXPECT_EQ(made.GetScore()->title, "Air") << given;
+        EXPECT_TRUE(made.showTitle) << given;
+        EXPECT_EQ(built[0].document->GetPageInt(setting::PartNames) == setting::NamesOnly, given == Layout::Parts);
+    }
 }
 
 TEST_F(ScoreStructure, ANewNameBringsItsInstrument)

@@ -89,8 +89,13 @@ std::vector<CScrStrucDoc> ScrStrucSourceMap::BuildStructure(const ScrStrucLayout
             scorePart.model = Resolve(scoreParts, edited.At(child).GetSource(0));
             for (const ScrStrucLayout::Location part : edited.GetChildren(child))
                 scorePart.parts.push_back(BuildPart(edited, part));
+            for (const CScrStrucPart& part : scorePart.parts) {
+                const CStaff* first = part.segments.empty() ? nullptr : part.segments.front().staff;
+                if (scorePart.model == nullptr && first != nullptr)
+                    scorePart.model = &first->GetPart();
+            }
         }
-        // One that was inserted in the dialog takes its title and settings from what it was given first.
+        // What was inserted in the dialog takes its title and settings from the music that it was given first.
         for (const CScrStrucScorePart& scorePart : document.scoreParts) {
             if (document.model == nullptr && scorePart.model != nullptr)
                 document.model = scorePart.model->GetScore();
