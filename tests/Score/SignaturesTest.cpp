@@ -4,7 +4,9 @@
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Layout/AnnouncedSignatures.h"
 #include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
 #include "ScoreFixture.h"
 
 #include <gtest/gtest.h>
@@ -115,6 +117,20 @@ TEST(TimeSignature, HoldsUpToTheNextOne)
     EXPECT_EQ(first.GetBars().size(), 4U);
     first.Remove();
     EXPECT_EQ(fixture.GetBar(4).GetTimeSignature(), nullptr);
+}
+
+TEST(AnnouncedSignatures, ThePieceBeforeDoesNotEndWithThoseOfTheNext)
+{
+    for (const CBarlineChunk::Kind kind : {CBarlineChunk::Double, CBarlineChunk::Final}) {
+        PartFixture fixture(1, 2);
+        CEditTransaction building(fixture.document, nullptr);
+        fixture.GetBar(1).GetStartBarline()->SetParam(CBarlineChunk::KindParam, kind);
+        fixture.GetMeasure(0, 1).SetKeySignatureWithUndo(building, 2, false);
+        fixture.GetBar(1).SetTimeSignatureWithUndo(building, 3, 4);
+        const bool goesOn = kind == CBarlineChunk::Double;
+        EXPECT_EQ(FindAnnouncedKey(fixture.GetMeasure(0, 0)) != nullptr, goesOn);
+        EXPECT_EQ(FindAnnouncedMetre(fixture.GetBar(0)) != nullptr, goesOn);
+    }
 }
 
 TEST(Barline, EndingsAreFoundFromBothSides)

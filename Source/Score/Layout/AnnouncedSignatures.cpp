@@ -26,16 +26,16 @@ CClefChunk* FindAnnouncedClef(const CMeasure& lastMeasure)
 CKeySignatureChunk* FindAnnouncedKey(const CMeasure& lastMeasure)
 {
     const CMeasure* next = lastMeasure.GetNextSystemMeasure();
-    const bool announced =
-        next != nullptr && next->BeginsKeySignature() && next->GetKeySignature()->ShowsChangeAtLineEnd();
+    const bool announced = next != nullptr && next->BeginsKeySignature() &&
+                           next->GetKeySignature()->ShowsChangeAtLineEnd() && !BeginsMovement(next->GetSystem());
     return announced ? next->GetKeySignature().get() : nullptr;
 }
 
 CTimeSignatureChunk* FindAnnouncedMetre(const CSystem& lastBar)
 {
     const CSystem* next = lastBar.GetNextSystem();
-    const bool announced =
-        next != nullptr && next->BeginsTimeSignature() && next->GetTimeSignature()->ShowsAtSystemEnd();
+    const bool announced = next != nullptr && next->BeginsTimeSignature() &&
+                           next->GetTimeSignature()->ShowsAtSystemEnd() && !BeginsMovement(*next);
     return announced ? next->GetTimeSignature().get() : nullptr;
 }
 
