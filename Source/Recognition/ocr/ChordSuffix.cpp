@@ -72,7 +72,8 @@ public:
             return false;
         if (!extension.empty() && alteration == "(maj7)" && quality != "m") // "B9maj7" has lost its flat
             return false;
-        if (extension == "7" && (alteration == "#7" || alteration == "(#7)")) // another figure was misread
+        if ((extension == "7" || quality == "M") &&
+            (alteration == "#7" || alteration == "(#7)")) // another figure was misread
             return false;
         const uint8_t bass = Take("/") || TakeStrokeBeforeNote() ? TakeNote() : 0;
         chord.SetChordName(root, bass, quality.c_str(), extension.c_str(), alteration.c_str());

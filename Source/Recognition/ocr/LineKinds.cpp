@@ -82,7 +82,9 @@ int FindNextChordName(const CString& text)
 
 bool IsWornChordName(const CString& word)
 {
-    if (!IsChordRoot(word[0]))
+    // Alone in its line, a C looks like a small letter. But no word that begins with one ends in a figure.
+    const bool isSmallC = word[0] == 'c' && word.Right(1).FindAnyOf("679") == 0;
+    if (!IsChordRoot(word[0]) && !isSmallC)
         return false;
     CString without = word, withFlats = word; // which wear off first
     for (const char mark : std::string_view(MarksOfLetters)) {

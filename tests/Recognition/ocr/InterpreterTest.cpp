@@ -82,6 +82,7 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"Am9maj7", "Am9(maj7)"},
         {"E%diun7", "Ebdim7"},
         {"F#mag7", "F#M7"},
+        {"CM#7", nullptr}, // such as a "Maj" whose letters touch
         {"Addn", nullptr},
         {"Gmi7", "Gm7"},
         {"EMa9", "EM9"},

@@ -180,6 +180,19 @@ TEST(PrintedChord, ATempoCloseBehindItIsNoPartOfIt)
     EXPECT_STREQ(recognizer.results.lines[0][0].Recognized, "C9");
 }
 
+/// Alone in its line, a C looks like a small letter.
+TEST(PrintedChord, MayStandAloneWithLettersThatTouch)
+{
+    CCharRecognizer recognizer;
+    const SymbolResult root{{0, 20, 28, 50}, "c", {}, SymbolGroup::Recognized},
+        letters{{30, 20, 96, 58}, "My", {}, SymbolGroup::Recognized},
+        seven{{98, 20, 116, 50}, "7", {}, SymbolGroup::Recognized};
+    recognizer.results.symbols = {root, letters, seven};
+    recognizer.results.lines = {{{{0, 20, 116, 58}, "c*7", {}, SymbolGroup::Recognized}}};
+    CompleteChordNames(recognizer);
+    EXPECT_STREQ(recognizer.results.lines[0][0].Recognized, "cMaj7");
+}
+
 TEST(PrintedChord, TheSerifsOfItsRootAreNoLetterBeforeIt)
 {
     for (const auto& [left, lacksStart] : {std::pair(18, false), std::pair(8, true)}) {
