@@ -15,6 +15,7 @@
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VisitingNotes.h"
+#include "Score/Edits/VoicesOfPlayer.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
@@ -296,6 +297,7 @@ public:
             CSystem::DeleteWithUndo(transaction, touched);
         }
         metres.DropRepeated(transaction);
+        KeepShortBars();
         LayOut();
         barlines.MakeRoomForOthers(transaction);
         pitches.WriteAccidentals(transaction);
@@ -347,6 +349,8 @@ private:
                      [](const CSystem* bar) { return IsSelectedWholly(*bar); });
         HandOverTempo(transaction, going);
         shared = KeepSharedSigns(transaction, touched);
+        for (CSystem* bar : touched)
+            lengths.emplace_back(bar, bar->GetContentLength());
         EmptySelectedMeasuresOfVisitors(transaction, part);
     }
 
@@ -360,6 +364,19 @@ private:
         }
         for (const StemsBesideVoices& ofMeasure : stems)
             ofMeasure.TurnBackWhenAlone(transaction);
+    }
+
+    /// An upbeat lasts as long as its notes. Where those go, the others still rest no longer than before.
+    void KeepShortBars()
+    {
+        for (const auto& [bar, length] : lengths) {
+            if (std::find(touched.begin(), touched.end(), bar) != touched.end())
+                continue;
+            for (const auto& measure : bar->GetMeasures()) {
+                if (measure->IsVisible())
+                    KeepLengthOfShortBar(transaction, *measure, length);
+            }
+        }
     }
 
     void LayOut()
@@ -392,6 +409,7 @@ private:
     std::vector<int> goingPages;
     std::vector<FirstPageText> textsOfNextPiece;
     SharedSigns shared;
+    std::vector<std::pair<CSystem*, int32_t>> lengths; ///< of the bars in which whole measures are emptied
 };
 
 } // namespace
