@@ -205,6 +205,25 @@ TEST_F(StaffLineTest, ANameHasAsManyLinesOnTheScreenAsOnPaper)
     EXPECT_EQ(found.size(), 2U) << "only the longer ones are broken";
 }
 
+TEST_F(StaffLineTest, NamesStandBesideTheStavesAlsoWithoutAnIndent)
+{
+    Staff(0).SetName("Piano");
+    for (PageFormat& format : Part().pageSetup.templates)
+        format.leftMargin = 4572;
+    Part().Relayout();
+    const auto findInk = [&](int names) {
+        document.SetPageInt(setting::PartNames, names);
+        PagePrinter printer(score, 100);
+        const QImage page = printer.Render(0);
+        const int left = printer.GetContext().ToDevice(printer.GetContext().FindStaffRecord(&Upper(0))->x);
+        return std::pair(InkBox(page, {0, 0, left - 2, page.height()}), page.copy(left, 0, page.width(), page.height()));
+    };
+    const auto [without, music] = findInk(setting::NoPartNames);
+    const auto [beside, musicWithNames] = findInk(setting::NamesOnly);
+    EXPECT_GT(beside.width(), without.width() + 10);
+    EXPECT_EQ(musicWithNames, music);
+}
+
 TEST_F(StaffLineTest, ALongTitleGoesOnInFurtherLinesAndStaysLegible)
 {
     Part().showTitle = true;

@@ -400,12 +400,14 @@ void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, b
     const double width = measure(lines);
     double size = scale;
     int reachLeft = 0;
-    if (room > 0 && width > room) { // What could not be read then reaches into the margin.
+    const int margin = x + mostInMargin;
+    if (width > room && room + margin > 0) {
+        // What could not be read then reaches into the margin. Without an indent the whole name stands there.
         constexpr double LeastPitch = 7.0 / 72 * UnitsPerInch;
-        const int margin = x + mostInMargin;
         const double pitch =
             CTextDataDrawer::GetLinePitch(context.GetTextStyles().GetStyle(Style), CTextDataDrawer::InLayoutUnits);
-        size = std::max(scale * room / width, std::min({scale, LeastPitch / pitch, scale * (room + margin) / width}));
+        const double largest = room > 0 ? LeastPitch / pitch : scale;
+        size = std::max(scale * room / width, std::min({scale, largest, scale * (room + margin) / width}));
         reachLeft = std::max(static_cast<int>(width * size / scale - room), 0);
     }
     StyledText name(context, lines, Style, size);
