@@ -184,6 +184,16 @@ TEST_F(SystemManagerTest, ApplyToNewLeavesTheFirstDocumentAlone)
     EXPECT_EQ(first.GetScore().GetParts().front()->GetSystemManager().GetStaffCount(), 4);
 }
 
+TEST_F(SystemManagerTest, APartHasStavesAsLargeAsThoseOfItsScore)
+{
+    constexpr int32_t Large = 914;
+    Bars().GetStaff(0)->GetPart().SetStaffLineSpacing(Edit(), Large);
+    ShowScore();
+    RunOnLine(SystemManager, 0, {Tick(0, false), Click("btnApplyToNew")});
+    ASSERT_EQ(CountWindows(), 2);
+    EXPECT_EQ(Bars().GetStaff(0)->GetMeasure(0)->GetParam(CMeasure::LineSpacing), Large);
+}
+
 /// A dynamic between two staves, which has room above the lower one, comes down to it with the staff that goes.
 TEST_F(SystemManagerTest, DynamicsOfAPlayersPartStandClearOfItsNotes)
 {

@@ -23,8 +23,8 @@ namespace vx {
 
 namespace {
 
-// In layout units
-constexpr int32_t SmallStaffSpace = 457;
+// In layout units. A copy with larger staves has more room, too.
+constexpr int32_t LeastStaffSpaceOfCopy = 457;
 constexpr int32_t PaddingOfCopy = 914;
 constexpr int32_t RoomAroundStavesOfCopy = 2743;
 
@@ -52,6 +52,17 @@ void MoveLinesTogether(CEditTransaction& transaction, const CPart& part)
         if (!bar->IsFirstInPart())
             bar->SetParamWithUndo(transaction, CSystem::TopOffset, 0);
     }
+}
+
+/// A score for orchestra has small staves, but nobody wants to read smaller notes in his part than in the score.
+int32_t FindStaffSpaceOfCopy(const CPart& copy)
+{
+    int32_t largest = LeastStaffSpaceOfCopy;
+    for (const CStaff* staff : NormalStavesOf(copy)) {
+        if (!staff->IsTablature())
+            largest = std::max(largest, staff->GetMeasure(0)->GetParam(CMeasure::LineSpacing));
+    }
+    return largest;
 }
 
 std::vector<int32_t> LengthsOfBars(const CPart& part, int firstBar, int lastBar)
@@ -183,8 +194,11 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
     LayoutRenewal signs(copy); // Those that stood between two staves come to the notes of one.
     ApplyVisibility(transaction, *copy.CollectLines().front(), All);
     MoveLinesTogether(transaction, copy);
-    copy.SetSpacing(transaction, PaddingOfCopy, RoomAroundStavesOfCopy, RoomAroundStavesOfCopy);
-    copy.SetStaffLineSpacing(transaction, SmallStaffSpace);
+    const int32_t staffSpace = FindStaffSpaceOfCopy(copy);
+    const int32_t roomAroundStaves = RoomAroundStavesOfCopy * staffSpace / LeastStaffSpaceOfCopy;
+    copy.SetSpacing(transaction, PaddingOfCopy * staffSpace / LeastStaffSpaceOfCopy, roomAroundStaves,
+                    roomAroundStaves);
+    copy.SetStaffLineSpacing(transaction, staffSpace);
     copy.Relayout();
     NameInstruments(transaction, copy);
     copy.Relayout();
