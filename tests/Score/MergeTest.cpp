@@ -891,7 +891,7 @@ TEST_F(SongsTest, BarsGoToTheirPlayersWhateverTheOrderOfTheStaves)
         {{"Violin I", "Violin II", "Piano", "", "Flute"}, "23451"},
         {{"Piano", "", "Violine 2", "Violine 1", "Querfl\xC3\xB6te"}, "45321"},
         {{"Violin II", "Flute", "Piano", ""}, "31452"},
-        {{"Oboe", "Piano", "", "Viola"}, "0450123"},
+        {{"Continuo", "Piano", "", "Viola"}, "0450123"},
     };
     const auto addPlayers = [&](const std::vector<std::string>& names) -> CSystemManager& {
         CPart& part = AddPart(std::vector<CClefChunk::Kind>(names.size(), CClefChunk::Treble));

@@ -94,8 +94,12 @@ bool StaffPlayer::IsSameAs(const StaffPlayer& other) const
         return false;
     if (sings || (name == other.name && !IsBlank(name)))
         return true;
-    if (soundOfName >= 0 && other.soundOfName >= 0)
-        return soundOfName == other.soundOfName;
+    // A file without sounds has a piano for everybody, but no trumpeter plays it.
+    const auto likelySound = [](const StaffPlayer& player) {
+        return player.soundOfName >= 0 ? player.soundOfName : player.sound;
+    };
+    if (!IsBlank(name) && !IsBlank(other.name) && (soundOfName >= 0 || other.soundOfName >= 0))
+        return likelySound(*this) == likelySound(other);
     // Several instruments of the table have the same sound.
     return sound == other.sound && (hasOwnName || other.hasOwnName || (isBraced && other.isBraced));
 }
