@@ -1112,12 +1112,64 @@ TEST_F(ScoreStructure, EachTuneOfABookKeepsItsTitleItsTempoAndItsLine)
         clipboard.PasteBars(book, to, edit, false, {});
         book.Relayout();
     };
+    // The last title stands in a style of its own, as those that were read from a page.
+    auto& reel = static_cast<CTextChunk&>(*bars.GetSystem(6)->GetMeasure(0)->FindChunkByTag(tags::Text));
+    book.GetScore()->textStyles.styles.resize(CETextStyleMgr::FirstOwnStyle + 1,
+                                              book.GetScore()->textStyles.GetStyle(CETextStyleMgr::TitleStyle));
+    reel.SetTextData(TextData("Reel", CETextStyleMgr::FirstOwnStyle));
+    for (const int bar : {0, 2, 4, 6}) {
+        CTimeSignatureChunk::Insert(edit, *bars.GetSystem(bar));
+        if (bar > 0)
+            bars.GetSystem(bar)->GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+    }
+    book.Relayout();
+    const auto checkTitles = [&](const char* change) {
+        check(change);
+        for (const int bar : {2, 4, 6}) {
+            EXPECT_TRUE(bars.GetSystem(bar)->HasForcedBreak() && bars.GetSystem(bar)->BeginsTimeSignature()) << change;
+            const SystemLine& line = *book.FindSystemLineOfBar(*bars.GetSystem(bar));
+            const PlacedText title = FindPlacedTexts(line.FirstStaff(), IsAnyText).front();
+            EXPECT_NEAR(title.box.left + title.box.right, line.GetPage().GetSize().cx, 5 * UnitsPerMillimetre)
+                << change << ", bar " << bar;
+        }
+    };
+    checkTitles("on pages of their own");
     move(6, 2);
     EXPECT_EQ(list(), "2Reel 60h 4Air 4O'Carolan 60h 6Air 6O'Carolan 60h ");
-    check("the last one comes before the others");
+    checkTitles("the last one comes before the others");
     move(2, 6);
     EXPECT_EQ(list(), "2Air 2O'Carolan 60h 4Air 4O'Carolan 60h 6Reel 60h ");
-    check("and back");
+    checkTitles("and back");
+}
+
+TEST_F(ScoreStructure, ATitleStaysAboveTheOssiaThatComesToItsLine)
+{
+    for (const char* title : {"Hornpipe", "Air"}) {
+        CPart& part = AddSource(title, 3, {{"Fiddle", "4:76 4:74 4:72 4:74 | 1:72 | 1:72"}}).GetPart();
+        part.showTitle = true;
+        part.GetScore()->title = title;
+    }
+    Read();
+    JoinAll();
+    CSystemManager& bars = Build();
+    CPart& book = bars.GetPart();
+    CEditTransaction& edit = built[0].document->GetTransaction();
+    CStaff& fiddle = *bars.GetStaff(0);
+    CMeasure& ossia = *fiddle.GetOrCreateOssia(edit, CStaff::OssiaAbove, 0, fiddle)->GetMeasure(4);
+    ossia.SetVisibleWithUndo(edit, true);
+    ossia.InsertWholeRest(edit);
+    ossia.GetSystem().GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+    book.Relayout();
+    ASSERT_EQ(&book.FindSystemLineOfBar(*bars.GetSystem(3))->LastBar(), bars.GetSystem(3));
+    fiddle.GetMeasure(3)->SelectMeasure();
+    book.DeleteSelection(edit);
+    book.Relayout();
+    const SystemLine& line = *book.FindSystemLineOfBar(*bars.GetSystem(3));
+    ASSERT_TRUE(line.FirstStaff()->GetStaff().IsOssia());
+    const std::vector<PlacedText> texts = FindPlacedTexts(line.FindStaffLine(fiddle), IsAnyText);
+    ASSERT_EQ(texts.size(), 1U);
+    EXPECT_LT(texts.front().box.bottom, line.GetStaffLineY(*line.FirstStaff()));
+    EXPECT_GE(texts.front().box.top, line.GetPage().GetFormat().topMargin);
 }
 
 TEST_F(ScoreStructure, EachPartOfAMergedDocumentHasItsTitleInTheMiddle)

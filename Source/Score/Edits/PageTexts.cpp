@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/Fingerings.h"
 #include "Score/Layout/FirstLayout.h"
@@ -23,6 +24,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <set>
 
 namespace vx {
 
@@ -593,6 +595,14 @@ void TitlesOfLaterPieces::PutBack(CEditTransaction& transaction, const CPart& pa
     }
 }
 
+void TitlesOfLaterPieces::PlaceCopies(CEditTransaction& transaction, const CPart& part) const
+{
+    AlignOverLines(transaction, part, [&](const PlacedText& placed, const PageFormat& format) {
+        const PlaceInWidth* place = FindPlaceOf(placed.text->GetTextData());
+        return place == nullptr ? std::nullopt : std::optional(FindLeft(format, *place, placed.box.Width()));
+    });
+}
+
 void TitlesOfLaterPieces::KeepApart(CEditTransaction& transaction, CPart& part) const
 {
     for (const SystemLine* line : part.CollectLines()) {
@@ -644,39 +654,78 @@ static std::vector<PlacedText> FindHeadOfPiece(const SystemLine& line)
     return line.GetPart().showTitle ? std::vector<PlacedText>() : FindHead(line.GetPage());
 }
 
-void MakeRoomForHeads(CEditTransaction& transaction, CPart& part)
+/// Returns how much higher they must stand to keep off the notes of an ossia above their staff.
+static int32_t FindRise(const SystemLine& line, const std::vector<PlacedText>& texts)
+{
+    const StaffLine& topmost = *line.FirstStaff();
+    int32_t rise = 0;
+    for (const PlacedText& placed : &topmost == FindStaffOfHead(line) ? std::vector<PlacedText>() : texts)
+        rise = std::max(rise, placed.box.bottom + LeastBelowTitle * topmost.GetStaffSpace() -
+                                  FindEdgeOfMusic(placed, topmost, false));
+    return rise;
+}
+
+/// A title had its room under the ossia, where the other bars need none.
+static void ReturnRoomUnderOssias(CEditTransaction& transaction, CPart& part, const std::set<const CSystem*>& firstBars)
 {
     for (const SystemLine* line : part.CollectLines()) {
         const StaffLine& own = *FindStaffOfHead(*line);
-        if (&own == line->FirstStaff() || own.GetMeasures().size() < 2 || FindHeadOfPiece(*line).empty())
+        if (firstBars.count(&line->FirstBar()) == 0 || &own == line->FirstStaff() || own.GetMeasures().size() < 2)
             continue;
-        // The title had its room under the ossia, where the other bars need none.
         CMeasure& first = own.FirstMeasure();
         const int32_t room = own.GetMeasures()[1]->GetParam(CMeasure::SpaceAbove);
         if (room < first.GetParam(CMeasure::SpaceAbove))
             first.SetParamWithUndo(transaction, CMeasure::SpaceAbove, room);
     }
     part.Paginate(false);
+}
+
+static void RaiseHeadsOverOssias(CEditTransaction& transaction, CPart& part, const std::set<const CSystem*>& firstBars)
+{
     for (const SystemLine* line : part.CollectLines()) {
-        const std::vector<PlacedText> texts = FindHeadOfPiece(*line);
-        if (texts.empty())
+        if (firstBars.count(&line->FirstBar()) == 0)
             continue;
+        const std::vector<PlacedText> texts = FindHeadOfPiece(*line);
         const StaffLine& own = *FindStaffOfHead(*line);
-        StaffLine& topmost = *line->FirstStaff();
-        int32_t top = INT32_MAX, rise = 0;
-        for (const PlacedText& placed : texts) {
+        int32_t top = INT32_MAX;
+        for (const PlacedText& placed : texts)
             top = std::min(top, placed.box.top);
-            if (&topmost != &own)
-                rise = std::max(rise, placed.box.bottom + LeastBelowTitle * topmost.GetStaffSpace() -
-                                          FindEdgeOfMusic(placed, topmost, false));
-        }
+        const int32_t rise = FindRise(*line, texts);
         for (const PlacedText& placed : rise > 0 ? texts : std::vector<PlacedText>())
             placed.text->SetPitchWithUndo(transaction, HeightAtY(own, placed.box.top - rise));
+        CMeasure& topmost = line->FirstStaff()->FirstMeasure();
         if (const int32_t lacking = line->GetContentTop() - top + rise; lacking > 0)
-            topmost.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove,
-                                                    topmost.FirstMeasure().GetParam(CMeasure::SpaceAbove) + lacking);
+            topmost.SetParamWithUndo(transaction, CMeasure::SpaceAbove,
+                                     topmost.GetParam(CMeasure::SpaceAbove) + lacking);
     }
     part.Paginate(false);
+}
+
+void MakeRoomForHeads(CEditTransaction& transaction, CPart& part)
+{
+    std::set<const CSystem*> firstBars;
+    for (const SystemLine* line : part.CollectLines()) {
+        if (!FindHeadOfPiece(*line).empty())
+            firstBars.insert(&line->FirstBar());
+    }
+    ReturnRoomUnderOssias(transaction, part, firstBars);
+    RaiseHeadsOverOssias(transaction, part, firstBars);
+}
+
+void KeepHeadsOffOssias(CEditTransaction& transaction, CPart& part)
+{
+    std::set<const CSystem*> firstBars;
+    for (const SystemLine* line : part.CollectLines()) {
+        if (BeginsMovement(line->FirstBar()) && FindRise(*line, FindHeadOfLaterPiece(*line)) > 0)
+            firstBars.insert(&line->FirstBar());
+    }
+    if (firstBars.empty())
+        return;
+    ReturnRoomUnderOssias(transaction, part, firstBars);
+    for (const CSystem* bar : firstBars)
+        KeepSignsClear(transaction, *part.FindSystemLineOfBar(*bar));
+    part.Paginate(false);
+    RaiseHeadsOverOssias(transaction, part, firstBars);
 }
 
 /// The texts of the foot keep their place on the sheet, but stay clear of the music, and on what a printer can reach.
@@ -754,15 +803,30 @@ static CMeasure* FindHeir(const ScorePage& page, const CMeasure& going)
     return heir;
 }
 
+/// Returns the first measure that the piece keeps, or null.
+static CMeasure* FindHeirInPiece(const CMeasure& going)
+{
+    CMeasure* heir = going.GetNextSystemMeasure();
+    while (heir != nullptr && heir->IsMeasureSelected() && !BeginsMovement(heir->GetSystem()))
+        heir = heir->GetNextSystemMeasure();
+    return heir == nullptr || BeginsMovement(heir->GetSystem()) ? nullptr : heir;
+}
+
 void HandOverTextsOfLaterPages(CEditTransaction& transaction, const CPart& part)
 {
+    const auto handOver = [&](const PlacedText& placed, CMeasure* heir) {
+        if (placed.text->GetMeasure()->IsMeasureSelected() && heir != nullptr)
+            placed.text->ChangeMeasure(transaction, *heir);
+    };
+    for (const SystemLine* line : part.CollectLines()) {
+        for (const PlacedText& placed : FindHeadOfLaterPiece(*line))
+            handOver(placed, FindHeirInPiece(*placed.text->GetMeasure()));
+    }
     for (const ScorePage* page = part.FirstPage()->NextPage(); page != nullptr; page = page->NextPage()) {
-        for (const auto& texts : {FindHead(*page), FindFoot(*page)}) {
-            for (const PlacedText& placed : texts) {
-                CMeasure* heir = FindHeir(*page, *placed.text->GetMeasure());
-                if (placed.text->GetMeasure()->IsMeasureSelected() && heir != nullptr)
-                    placed.text->ChangeMeasure(transaction, *heir);
-            }
+        const bool hasRunningHead = !page->GetLines().empty() && !BeginsMovement(page->GetLines().front()->FirstBar());
+        for (const auto& texts : {hasRunningHead ? FindHead(*page) : std::vector<PlacedText>(), FindFoot(*page)}) {
+            for (const PlacedText& placed : texts)
+                handOver(placed, FindHeir(*page, *placed.text->GetMeasure()));
         }
     }
 }

@@ -53,6 +53,8 @@ public:
     /// For a copy of the part, whose texts have other ids. Returns null for words that stand over none of the pieces.
     const PlaceInWidth* FindPlaceOf(const TextData& words) const;
     void PutBack(CEditTransaction& transaction, const CPart& part) const;
+    /// The texts have been copied to another place or part, each over the first bar of its piece.
+    void PlaceCopies(CEditTransaction& transaction, const CPart& part) const;
     /// For letters that have got larger: a title that reaches a name now stands above it. It paginates.
     void KeepApart(CEditTransaction& transaction, CPart& part) const;
 
@@ -117,6 +119,8 @@ void AlignHeadings(CEditTransaction& transaction, const CPart& part, const CScor
 /// For a part that has been put together of others. The titles over its pieces keep off the ossias above their lines,
 /// and get the room that they need. The part must be paginated, and is again.
 void MakeRoomForHeads(CEditTransaction& transaction, CPart& part);
+/// The same where an edit has brought an ossia to the first line of a later piece.
+void KeepHeadsOffOssias(CEditTransaction& transaction, CPart& part);
 
 /// Makes an edit that moves the lines of a part, or takes staves out of them, while those texts stay where they are on
 /// the paper, also when the user looks at the long view. The edit may hold lines of the present layout.
@@ -155,8 +159,8 @@ struct HeadingOfPiece
 void PlaceHeadingsOfPiece(CEditTransaction& transaction, CPart& part, const CSystem& firstBar,
                           const std::vector<HeadingOfPiece>& headings);
 
-/// Before the selected measures of a part are deleted: heads and feet that hang on them go to others of their page, if
-/// it keeps any. Those of the first page are for PageTexts.
+/// Before the selected measures of a part are deleted: the titles of later pieces go to the first bar that these keep,
+/// and other heads and feet to others of their page, if it keeps any. Those of the first page are for PageTexts.
 void HandOverTextsOfLaterPages(CEditTransaction& transaction, const CPart& part);
 
 /// Remembers where the heads and the feet of a part's pages stand. They hang on bars, and would move when an edit gives

@@ -385,6 +385,7 @@ private:
             if (part.pageSetup.FollowsScan())
                 pages->DropScannedPages(goingPages);
             pages->Run();
+            KeepHeadsOffOssias(transaction, part);
         }
         else if (pages)
             pages->PutTextsBack();

@@ -17,6 +17,7 @@
 #include "Score/Edits/RepeatedSignatures.h"
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Edits/TempoHandover.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -331,7 +332,7 @@ private:
     {
         const CTimeSignatureChunk* before = bar.GetPrevSystem()->GetTimeSignature().get();
         CTimeSignatureChunk* metre = bar.GetTimeSignature().get();
-        if (bar.BeginsTimeSignature() && before != nullptr &&
+        if (bar.BeginsTimeSignature() && before != nullptr && !BeginsMovement(bar) &&
             before->GetWrittenNumerator() == metre->GetWrittenNumerator() &&
             before->GetWrittenDenominator() == metre->GetWrittenDenominator())
             metre->DeleteWithUndo(transaction);

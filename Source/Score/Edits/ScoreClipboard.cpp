@@ -176,6 +176,8 @@ void ScoreClipboard::FindHeadings(const CPart& selected, const CPart& copy)
 {
     headings.clear();
     titlesOfPieces.clear();
+    placesOfTitles = TitlesOfLaterPieces(selected);
+    beginsPage = false;
     for (const auto& bar : selected.GetSystemManager().GetSystems()) {
         const bool beginsPiece = BeginsTitledPiece(*bar);
         for (const auto& measure : bar->GetMeasures()) {
@@ -189,8 +191,10 @@ void ScoreClipboard::FindHeadings(const CPart& selected, const CPart& copy)
                 if (copiedText == nullptr || !BelongsToPage(static_cast<const CTextChunk&>(*chunk)))
                     continue;
                 headings.insert(copiedText->GetId());
-                if (beginsPiece && static_cast<const CTextChunk&>(*chunk).StandsInHeader())
-                    titlesOfPieces.insert(copiedText->GetId());
+                if (!beginsPiece || !static_cast<const CTextChunk&>(*chunk).StandsInHeader())
+                    continue;
+                beginsPage |= titlesOfPieces.empty() && bar->HasForcedBreak();
+                titlesOfPieces.insert(copiedText->GetId());
             }
         }
     }
@@ -262,6 +266,7 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
 void ScoreClipboard::LeaveHeadings()
 {
     LeaveHeadingsIf([](const CTextChunk&) { return true; });
+    titlesOfPieces.clear();
 }
 
 void ScoreClipboard::LeaveHeadingsThatStay()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Edits/LinesOverEdges.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PasteContext.h"
 
 #include <functional>
@@ -94,6 +95,8 @@ private:
     // The ids of texts
     std::unordered_set<int32_t> headings;       ///< They belong to the page from which they were copied.
     std::unordered_set<int32_t> titlesOfPieces; ///< and names beside them, over pieces that follow others
+    TitlesOfLaterPieces placesOfTitles;
+    bool beginsPage = false; ///< the later piece whose title the copy has
     CutLines cutLines;
     // See PasteContext
     std::unordered_map<int32_t, int32_t> startTimes;

@@ -6,6 +6,7 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
@@ -19,6 +20,7 @@
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/ScoreOperations.h"
@@ -506,6 +508,21 @@ void MakeRoomForBars(CEditTransaction& transaction, const CMeasure& first, int c
     }
 }
 
+void BeginPageWith(CEditTransaction& transaction, const CSystem& bar)
+{
+    if (!bar.IsFirstInPart() && !bar.HasForcedBreak())
+        bar.GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+}
+
+void EndPieceBefore(CEditTransaction& transaction, const CSystem& bar)
+{
+    CBarlineChunk& barline = *bar.GetStartBarline();
+    const bool opensRepeat = barline.GetKind() == CBarlineChunk::StartRepeat;
+    if (!bar.IsFirstInPart() && (opensRepeat || !BeginsMovement(bar)))
+        barline.SetParamWithUndo(transaction, CBarlineChunk::KindParam,
+                                 opensRepeat ? CBarlineChunk::FinalStartRepeat : CBarlineChunk::Final);
+}
+
 } // namespace
 
 void ScoreClipboard::Paste(CMeasure& target, int32_t position, CEditTransaction& transaction, bool replace) const
@@ -632,7 +649,16 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     const int pastedEnd = barIndex + GetPart()->GetSystemManager().GetSystemCount();
     const TiesOverEdges ties(target.GetSystemManager(), barIndex, pastedEnd);
     const LinesOverEdges lines(target.GetSystemManager(), barIndex, pastedEnd);
+    const CSystem* following = options.insertBars ? target.GetSystemManager().GetSystem(barIndex) : nullptr;
+    const bool followsOnNewPage = following != nullptr && following->HasForcedBreak() && BeginsMovement(*following);
     GetPart()->PasteInto(transaction, target, barIndex, context);
+    const bool bringsTitle = options.insertBars && !titlesOfPieces.empty();
+    if (bringsTitle)
+        EndPieceBefore(transaction, *target.GetSystemManager().GetSystem(barIndex));
+    if (bringsTitle && beginsPage)
+        BeginPageWith(transaction, *target.GetSystemManager().GetSystem(barIndex));
+    if (followsOnNewPage)
+        BeginPageWith(transaction, *following);
     if (options.replaceContent && !options.insertBars) {
         ties.Renew(transaction);
         lines.Renew(transaction, cutLines, context);
@@ -640,6 +666,10 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     DropEndsOfHairpins(transaction, *target.GetScore(), cutLines, context);
     if (pages)
         pages->Run();
+    if (pages && bringsTitle) {
+        placesOfTitles.PlaceCopies(transaction, target);
+        KeepHeadsOffOssias(transaction, target);
+    }
     const int end = std::min(pastedEnd, target.GetSystemManager().GetSystemCount());
     for (int index = barIndex; index < end && respaces && !options.insertBars; ++index)
         SpaceEditedBar(transaction, *target.GetSystemManager().GetSystem(index));

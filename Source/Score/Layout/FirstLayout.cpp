@@ -903,8 +903,11 @@ bool BeginsMovement(const CSystem& bar)
     const bool leadsBack =
         kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat ||
         std::any_of(jumps.begin(), jumps.end(), [](const auto& jump) { return jump->IsInstruction(); });
+    // Scanned pages have running heads, which look like titles in styles of their own.
+    const bool mayBeginWithTitle = bar.HasForcedBreak() && !bar.GetPart().pageSetup.FollowsScan();
     return kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat ||
-           (leadsBack && (HasText(bar, IsHeadingOfPiece) || HasNumberAndTempo(bar)));
+           (leadsBack && (HasText(bar, IsHeadingOfPiece) || HasNumberAndTempo(bar) ||
+                          (mayBeginWithTitle && HasText(bar, MayBeTitle))));
 }
 
 bool EndsWithinMovement(const ScorePage& page)
