@@ -1536,6 +1536,24 @@ TEST_F(InsertToolTest, ADynamicUnderAStaffStaysThereAboveABeam)
     EXPECT_TRUE(Sign(1, 3, tags::Dynamic)->IsHidden()) << "It has come from the other hand.";
 }
 
+TEST_F(InsertToolTest, ADynamicBelongsToThePlayerAboveItOrToTheSingerBelowIt)
+{
+    const CStemChunk& high = AddNote({1, 3, 0, 9});
+    const auto putNearerToTheHighNote = [&] {
+        ShowScore();
+        const QPoint lowestLine = PointOf({0, 3, 0, 0});
+        const int foot = PointOn(LineOf(1, 3), 0, high.GetFirstHandleItem()->bottom).y();
+        Put({PaletteDynamicFf}, lowestLine + QPoint(0, (foot - lowestLine.y()) * 3 / 5));
+    };
+    putNearerToTheHighNote();
+    EXPECT_FALSE(Sign(0, 3, tags::Dynamic)->IsHidden());
+    EXPECT_TRUE(Sign(1, 3, tags::Dynamic)->IsHidden()) << "It has come from the other hand.";
+    History().Undo();
+    high.GetVerticalEvent()->SetLyricTextWithUndo(Edit(), 0, "la", ' ');
+    putNearerToTheHighNote();
+    EXPECT_FALSE(Sign(1, 3, tags::Dynamic)->IsHidden());
+}
+
 TEST_F(InsertToolTest, AFigureUnderALowNoteBelongsToItsStaffAndNotToTheNextLine)
 {
     AddNote({1, 0, 1, -8}).FlipStem(Edit());
@@ -1551,17 +1569,22 @@ TEST_F(InsertToolTest, AFigureUnderALowNoteBelongsToItsStaffAndNotToTheNextLine)
 
 TEST_F(InsertToolTest, TextsInOneRowBelongToOneLine)
 {
-    AddNote({0, 4, 1, 16}); // The next line reaches up there.
+    AddNote({0, 4, 1, 11}); // The next line reaches up there.
     ShowScore();
-    const int y = (PointOf({1, 0, 0, 0}).y() + PointOf({0, 3, 0, 8}).y()) / 2 - 4;
+    const int lowestLine = PointOf({1, 0, 0, 0}).y();
+    const int y = lowestLine + (PointOf({0, 3, 0, 8}).y() - lowestLine) * 2 / 5;
     Choose({PaletteText});
-    for (const int bar : {0, 1, 2}) {
-        ClickAt({PointOf({1, bar, 1}).x(), y});
-        Type("V");
+    for (const std::array<int, 3>& order : {std::array{0, 1, 2}, std::array{1, 2, 0}}) {
+        for (const int bar : order) {
+            ClickAt({PointOf({1, bar, 1}).x(), y});
+            Type("V");
+        }
+        Run(Save);
+        for (const int bar : order)
+            EXPECT_NE(Sign(1, bar, tags::Text), nullptr) << bar << " when the first one is " << order[0];
+        while (Sign(1, 0, tags::Text) != nullptr)
+            History().Undo();
     }
-    Run(Save);
-    for (const int bar : {0, 1, 2})
-        EXPECT_NE(Sign(1, bar, tags::Text), nullptr) << bar;
 }
 
 TEST_F(InsertToolTest, ADynamicCountsFromTheHeadUnderWhichItIsClicked)

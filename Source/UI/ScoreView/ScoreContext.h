@@ -209,7 +209,18 @@ private:
     void FindCurrentPlace();
     StaffLine* FindOtherStaffToNudge(const ViewPosition& position);
     StaffLine* FindStaffLineFor(const ViewPosition& position, const ToolQuery& tool);
-    int64_t DistanceToMusic(StaffLine& staffLine, const ViewPosition& position);
+    // For what is put between two staves
+    struct DistancesToStaff ///< In layout units, to what it has right above or below the point.
+    {
+        int64_t toHead;  ///< To its lines, or to a tempo, a letter or the name of a chord over them.
+        int64_t toNotes; ///< To its lines, notes or rests.
+        int64_t toAll;
+    };
+    DistancesToStaff DistancesTo(StaffLine& staffLine, const ViewPosition& position);
+    bool IsSungBy(StaffLine& upper, StaffLine& lower, const ViewPosition& position);
+    bool BelongsToLower(StaffLine& upper, StaffLine& lower, const ViewPosition& position);
+    bool IsDynamicOfLower(StaffLine& upper, StaffLine& lower, const ViewPosition& position);
+    bool IsTextOfLower(StaffLine& upper, StaffLine& lower, const ViewPosition& position);
     std::optional<int32_t> DistanceToTextInRow(StaffLine& staffLine, const ViewPosition& position);
     const HitItem* FindItemOn(StaffLine& staffLine, const ViewPosition& position, const ToolQuery& tool);
     const HitItem* FindItemAround(StaffLine& nearest, const ViewPosition& position, const ToolQuery& tool);

@@ -204,8 +204,9 @@ bool StandsAboveStaff(CommandId tool)
 
 bool IsDynamic(CommandId tool)
 {
+    constexpr CommandRange Crescendos = {commands::PaletteCrescendoHairpin, commands::PaletteDecrescendoWord};
     const std::optional<SimpleSymbol> symbol = SimpleSymbolOf(tool);
-    return symbol && symbol->tag == tags::Dynamic;
+    return (symbol && symbol->tag == tags::Dynamic) || Crescendos.Contains(tool);
 }
 
 /// Beams, glissandi and the tremolos between notes are hit at a fixed height above the staff, wherever they are drawn.
@@ -340,50 +341,77 @@ StaffLine* ScoreContext::FindOtherStaffToNudge(const ViewPosition& position)
     return isOnLines || handleDrag->HasHandleAt(*nearest, position) ? nearest : nullptr;
 }
 
-/// The nearest one. Words stand under their staff, and often nearer to the next one. Tempos stand above theirs, and
-/// dynamics with the notes that are nearer. So do texts between two lines, as the figures under a low bass. Those in
-/// one row belong together, though notes between them may reach farther than others.
+/// Words that are sung stand under their staff, and often nearer to the next one. Tempos stand above theirs.
 StaffLine* ScoreContext::FindStaffLineFor(const ViewPosition& position, const ToolQuery& tool)
 {
     StaffLine* nearest = currentPage->NearestStaffLine(position.logical, drawContext);
-    const bool isDynamic = IsDynamic(tool.command);
-    const bool isText = tool.command == commands::PaletteText;
-    const bool isBelow = nearest != nullptr && position.logical.y > nearest->GetRect().bottom;
-    const bool isAbove = nearest != nullptr && position.logical.y < nearest->GetRect().top;
-    if ((isBelow && StandsAboveStaff(tool.command)) || ((isBelow || isAbove) && (isDynamic || isText))) {
-        const std::vector<StaffLine*> staffLines = currentPage->CollectStaffLines();
-        const auto found = std::find(staffLines.begin(), staffLines.end(), nearest);
-        const bool hasOther = isBelow ? std::next(found) != staffLines.end() : found != staffLines.begin();
-        StaffLine* other = !hasOther ? nearest : isBelow ? *std::next(found) : *std::prev(found);
-        const bool isOnOtherLine = &other->GetSystemLine() != &nearest->GetSystemLine();
-        const bool mayBeMeant = isDynamic ? !isOnOtherLine : !isText || isOnOtherLine;
-        const std::optional<int32_t> inRow = isText ? DistanceToTextInRow(*nearest, position) : std::nullopt;
-        const std::optional<int32_t> inOtherRow =
-            isText && mayBeMeant ? DistanceToTextInRow(*other, position) : std::nullopt;
-        if (inRow || inOtherRow)
-            return inRow.value_or(INT32_MAX) <= inOtherRow.value_or(INT32_MAX) ? nearest : other;
-        return mayBeMeant && DistanceToMusic(*other, position) < DistanceToMusic(*nearest, position) ? other : nearest;
-    }
-    if (nearest == nullptr || tool.command != commands::PaletteLyric || position.logical.y >= nearest->GetRect().top)
-        return nearest;
+    if (nearest == nullptr)
+        return nullptr;
     const std::vector<StaffLine*> staffLines = currentPage->CollectStaffLines();
     const auto found = std::find(staffLines.begin(), staffLines.end(), nearest);
-    if (found == staffLines.begin())
+    const bool isBelow = position.logical.y > nearest->GetRect().bottom && std::next(found) != staffLines.end();
+    const bool isAbove = position.logical.y < nearest->GetRect().top && found != staffLines.begin();
+    if (!isBelow && !isAbove)
         return nearest;
-    StaffLine& above = **std::prev(found);
-    if (&above.GetSystemLine() != &nearest->GetSystemLine() && above.MaxLyricLineCount() == 0)
-        return nearest;
-    const int verses = std::max(above.MaxLyricLineCount(), 1);
-    drawContext.SetCurrentStaff(&above);
-    const int endOfWords = drawContext.LyricLineY(above.GetLyricPosition(), verses, verses);
-    const int endOfNewVerse = drawContext.LyricLineY(above.GetLyricPosition(), verses + 1, verses);
-    const bool beginsVerse = position.device.y < endOfNewVerse &&
-                             drawContext.ToLayout(position.device.y - endOfWords) < DistanceToMusic(*nearest, position);
-    return position.device.y < endOfWords || beginsVerse ? &above : nearest;
+    StaffLine& upper = isBelow ? *nearest : **std::prev(found);
+    StaffLine& lower = isBelow ? **std::next(found) : *nearest;
+    if (tool.command == commands::PaletteLyric)
+        return isAbove && IsSungBy(upper, lower, position) ? &upper : nearest;
+    if (tool.command == commands::PaletteText)
+        return IsTextOfLower(upper, lower, position) ? &lower : &upper;
+    if (IsDynamic(tool.command) && &upper.GetSystemLine() == &lower.GetSystemLine())
+        return IsDynamicOfLower(upper, lower, position) ? &lower : &upper;
+    constexpr CommandRange Pedals = {commands::PalettePedalDown, commands::PalettePedalRamp};
+    if (Pedals.Contains(tool.command))
+        return BelongsToLower(upper, lower, position) ? &lower : &upper;
+    if (isBelow && StandsAboveStaff(tool.command))
+        return DistancesTo(lower, position).toAll < DistancesTo(upper, position).toAll ? &lower : &upper;
+    return nearest;
 }
 
-/// In layout units: to the lines of the staff, or to what is drawn above or below them there.
-int64_t ScoreContext::DistanceToMusic(StaffLine& staffLine, const ViewPosition& position)
+bool ScoreContext::IsSungBy(StaffLine& upper, StaffLine& lower, const ViewPosition& position)
+{
+    if (&upper.GetSystemLine() != &lower.GetSystemLine() && upper.MaxLyricLineCount() == 0)
+        return false;
+    const int verses = std::max(upper.MaxLyricLineCount(), 1);
+    drawContext.SetCurrentStaff(&upper);
+    const int endOfWords = drawContext.LyricLineY(upper.GetLyricPosition(), verses, verses);
+    const int endOfNewVerse = drawContext.LyricLineY(upper.GetLyricPosition(), verses + 1, verses);
+    return position.device.y < endOfWords ||
+           (position.device.y < endOfNewVerse &&
+            drawContext.ToLayout(position.device.y - endOfWords) < DistancesTo(lower, position).toAll);
+}
+
+/// What stands below its staff does so however high the notes of the next one reach.
+bool ScoreContext::BelongsToLower(StaffLine& upper, StaffLine& lower, const ViewPosition& position)
+{
+    return 2 * DistancesTo(lower, position).toNotes < DistancesTo(upper, position).toAll;
+}
+
+/// Players have their dynamics below the staff. Singers have them above, where the words are out of the way.
+bool ScoreContext::IsDynamicOfLower(StaffLine& upper, StaffLine& lower, const ViewPosition& position)
+{
+    return lower.HasLyricLines() ? DistancesTo(lower, position).toNotes < DistancesTo(upper, position).toNotes
+                                 : BelongsToLower(upper, lower, position);
+}
+
+/// A text hangs from the point that is clicked, so its middle tells whether it is nearer. Between two lines of music,
+/// those in one row belong together, though notes of the lower one may reach up to some of them.
+bool ScoreContext::IsTextOfLower(StaffLine& upper, StaffLine& lower, const ViewPosition& position)
+{
+    const int64_t middle = upper.GetStaffSpace();
+    const DistancesToStaff toUpper = DistancesTo(upper, position);
+    const DistancesToStaff toLower = DistancesTo(lower, position);
+    if (&upper.GetSystemLine() == &lower.GetSystemLine())
+        return toLower.toAll - middle < toUpper.toAll + middle;
+    const std::optional<int32_t> inUpperRow = DistanceToTextInRow(upper, position);
+    const std::optional<int32_t> inLowerRow = DistanceToTextInRow(lower, position);
+    if (inUpperRow || inLowerRow)
+        return inLowerRow.value_or(INT32_MAX) < inUpperRow.value_or(INT32_MAX);
+    return toLower.toHead < toUpper.toNotes || 2 * (toLower.toAll - middle) < toUpper.toNotes + middle;
+}
+
+ScoreContext::DistancesToStaff ScoreContext::DistancesTo(StaffLine& staffLine, const ViewPosition& position)
 {
     const auto distance = [](int64_t value, int64_t from, int64_t to) {
         return std::abs(value - std::clamp(value, from, to));
@@ -392,12 +420,25 @@ int64_t ScoreContext::DistanceToMusic(StaffLine& staffLine, const ViewPosition& 
     const auto [top, bottom] = staffLine.FindLines(drawContext);
     const int32_t space = staffLine.GetStaffSpace();
     const int32_t x = position.logical.x - staffLine.GetRect().left;
-    const int32_t height = drawContext.FinePositionOfDeviceY(position.device.y, false);
-    int64_t least = distance(position.logical.y, top, bottom);
+    const auto heightAt = [&](bool isPrinted) {
+        const PrintedHeights heights(drawContext, isPrinted);
+        return drawContext.FinePositionOfDeviceY(position.device.y, false);
+    };
+    const int32_t atNotes = heightAt(false), printed = heightAt(true);
+    DistancesToStaff least;
+    least.toHead = least.toNotes = least.toAll = distance(position.logical.y, top, bottom);
     for (const HitItem* item : staffLine.GetDisplayItems()) {
-        const bool isColumn = item->GetChunk().tag == tags::VerticalEvent; // which is hit at any height
-        if (!isColumn && ShowsItsHeight(*item) && distance(x, item->left, item->right) <= 2 * space)
-            least = std::min(least, distance(height, item->top, item->bottom) * space / (2 * HeightOfStep));
+        const RecordTag tag = item->GetChunk().tag;
+        const bool isColumn = tag == tags::VerticalEvent; // which is hit at any height
+        if (isColumn || !ShowsItsHeight(*item) || distance(x, item->left, item->right) > 2 * space)
+            continue;
+        const int32_t height = HasPrintedHeight(item->GetChunk()) ? printed : atNotes;
+        const int64_t toItem = distance(height, item->top, item->bottom) * space / (2 * HeightOfStep);
+        least.toAll = std::min(least.toAll, toItem);
+        if (tag == tags::Stem || tag == tags::Note || tag == tags::Rest)
+            least.toNotes = std::min(least.toNotes, toItem);
+        if (tag == tags::TempoMark || tag == tags::TempoSymbol || tag == tags::GuitarChord || tag == tags::Rehearsal)
+            least.toHead = std::min(least.toHead, toItem);
     }
     return least;
 }
