@@ -112,6 +112,27 @@ TEST_F(DraggedSigns, ADynamicStaysAtItsNoteWhenABarlineIsDragged)
     EXPECT_NEAR(forte.GetPosition() - note, measure.GetLayoutClearance(), 2);
 }
 
+TEST_F(DraggedSigns, ASignOverABarlineBelongsToTheBarThatItsMiddleStandsOver)
+{
+    Run(NudgeTool);
+    for (const RecordTag tag : {tags::Rehearsal, tags::Text}) {
+        CTextChunk& sign = *CTextChunk::Insert(Edit(), Measure(0, 1), PositionOf({0, 1, 1}), tag);
+        sign.SetTextDataWithUndo(Edit(), TextData("Solo", 0));
+        for (const auto& [spacesBefore, bar] : {std::pair(1, 1), {4, 0}, {-3, 1}, {30, 0}, {1, 1}}) {
+            ShowScore();
+            StaffLine& line = LineOf(0, 1);
+            line.BuildHandles();
+            const int32_t x = Measure(0, 1).GetDrawnX() - spacesBefore * line.GetStaffSpace();
+            const QPoint target = PointOn(line, x, HeightAt(14));
+            DragMouse(PointOf(*line.FindHandle({sign.GetId(), PaintItem::Freely, PaintItem::SymbolHandle})), target);
+            const CMeasure& measure = *sign.GetMeasure();
+            EXPECT_EQ(measure.GetIndex(), bar) << spacesBefore;
+            EXPECT_NEAR(measure.GetDrawnX() + measure.XOfPosition(sign.GetPosition()), x, line.GetStaffSpace() / 2);
+        }
+        sign.DeleteWithUndo(Edit());
+    }
+}
+
 TEST_F(DraggedSigns, WordsMakeWayForTheOpenEndOfAHairpin)
 {
     CLongChunkData::CreateWithUndo(Edit(), tags::Hairpin, CHairpinChunkData::Crescendo,

@@ -21,20 +21,18 @@ void CMeasureSimplePosChunk::DragTo(const PaintItem& handle, int32_t x, int32_t 
     if (handle.kind != PaintItem::SymbolHandle)
         return;
 
-    // It goes on by one bar at a time, and may stick out at both ends of the line.
+    // It belongs to the bar that its middle stands over, or its beginning when it is long. A letter belongs to a
+    // barline, and to the bar behind it. At both ends of the line it may stick out.
+    constexpr int32_t MostBefore = 2; // staff spaces
     const StaffLine& line = handle.GetStaffLine();
-    CMeasure* target = GetMeasure();
-    int32_t newPosition = target->PositionOfX(x);
-    if (newPosition < 0 && target != &line.FirstMeasure() && target->GetPrevSystemMeasure() != nullptr) {
-        target = target->GetPrevSystemMeasure();
-        newPosition = (newPosition % MeasureWidth + MeasureWidth) % MeasureWidth;
-    }
-    else if (newPosition > MeasureWidth && target != &line.LastMeasure() && target->GetNextSystemMeasure() != nullptr) {
-        target = target->GetNextSystemMeasure();
-        newPosition = (newPosition - 1) % MeasureWidth + 1;
-    }
+    const HitItem* item = FindHandleItem(&line);
+    const int32_t most = MostBefore * line.GetStaffSpace();
+    const int32_t toMiddle = item == nullptr ? 0 : (item->left + item->right) / 2 - item->anchor;
+    const int32_t before = tag == tags::Rehearsal ? most : std::clamp(toMiddle, 0, most);
+    const int32_t startOfBar = -line.XInMeasure(*GetMeasure(), 0).x;
+    const auto [target, place] = line.MeasureAt(startOfBar + x + before, true);
     SetPitchWithUndo(transaction, height);
-    MoveToMeasure(transaction, *target, newPosition);
+    MoveToMeasure(transaction, *target, target->PositionOfX(place - before));
 }
 
 bool CMeasureChunk::AlignWith(CEditTransaction& transaction, CMeasureChunk& other)
