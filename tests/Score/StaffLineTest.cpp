@@ -216,7 +216,8 @@ TEST_F(StaffLineTest, NamesStandBesideTheStavesAlsoWithoutAnIndent)
         PagePrinter printer(score, 100);
         const QImage page = printer.Render(0);
         const int left = printer.GetContext().ToDevice(printer.GetContext().FindStaffRecord(&Upper(0))->x);
-        return std::pair(InkBox(page, {0, 0, left - 2, page.height()}), page.copy(left, 0, page.width(), page.height()));
+        return std::pair(InkBox(page, {0, 0, left - 2, page.height()}),
+                         page.copy(left, 0, page.width(), page.height()));
     };
     const auto [without, music] = findInk(setting::NoPartNames);
     const auto [beside, musicWithNames] = findInk(setting::NamesOnly);
