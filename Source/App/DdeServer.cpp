@@ -5,6 +5,7 @@
 #include "Framework/Threads/GuiTasks.h"
 
 #include <QFileInfo>
+#include <QLockFile>
 #include <QRegularExpression>
 #include <QStandardPaths>
 #include <QtEndian>
@@ -18,6 +19,7 @@ namespace {
 constexpr int RequestHeadSize = sizeof(uint32_t);
 constexpr uint32_t LongestRequest = 8192;   // bytes; a path has at most half as many
 constexpr int LongestWaitForProgram = 3000; // milliseconds
+constexpr int LongestWaitForStart = 10000;
 constexpr char Acknowledged = 6;
 
 /// Empty when the user has no folder of his own for sockets.
@@ -83,6 +85,16 @@ void DdeServer::RunCommand(const CString& text)
     const QRegularExpressionMatch match = pattern.match(text.ToQString());
     if (match.captured(1) == QLatin1String("Open"))
         PostTask([path = CString(match.captured(2))] { TheApp().OpenForOtherProgram(path); });
+}
+
+std::unique_ptr<QLockFile> DdeServer::LockStart(bool hasFile)
+{
+    const QString name = GetServiceSocket();
+    if (name.isEmpty())
+        return nullptr;
+    auto lock = std::make_unique<QLockFile>(name + QStringLiteral(".lock"));
+    lock->tryLock(hasFile ? LongestWaitForStart : 0);
+    return lock;
 }
 
 bool DdeServer::HandToRunningProgram(const CString& absolutePath)

@@ -6,6 +6,7 @@
 
 class QLocalServer;
 class QLocalSocket;
+class QLockFile;
 
 namespace vx {
 
@@ -23,6 +24,10 @@ public:
 
     /// Posts the open request that the text asks for. Any other text is ignored.
     static void RunCommand(const CString& text);
+
+    /// Two files that are opened at once start the program twice. Whoever holds this lock starts; the other one waits
+    /// until that program listens, or for ten seconds. Without a file nobody waits.
+    static std::unique_ptr<QLockFile> LockStart(bool hasFile);
 
     /// For the second start. Returns false when no running program has taken the file.
     static bool HandToRunningProgram(const CString& absolutePath);

@@ -49,6 +49,7 @@
 #include "UI/Theme/Theme.h"
 
 #include <QIcon>
+#include <QLockFile>
 #include <QSplashScreen>
 #include <QTimer>
 
@@ -139,6 +140,7 @@ bool CVexmora4App::InitInstance()
 {
     if (!CWinApp::InitInstance())
         return false;
+    std::unique_ptr<QLockFile> start = DdeServer::LockStart(!fileArgument.IsEmpty());
     if (!fileArgument.IsEmpty() && DdeServer::HandToRunningProgram(FullPathName(fileArgument)))
         return false;
     onSettingsNotStored = [](const CString& file) { PostTask([=] { TheApp().TellOfUnstoredSettings(file); }); };
@@ -161,6 +163,7 @@ bool CVexmora4App::InitInstance()
     RegisterTemplates();
     if (!CreateMainWindow())
         return false;
+    start.reset(); // The main window takes the files of others now.
     StartSoundSystem();
     frame->ShowMainWindow();
     splash.finish(frame.get());

@@ -2,6 +2,7 @@
 #include "App/ProgramTest.h"
 
 #include <QComboBox>
+#include <QLockFile>
 #include <QMenuBar>
 #include <QPointer>
 
@@ -15,8 +16,13 @@ protected:
     /// As a second start of the program does it, while this one goes on.
     static bool HandOver(const CString& path)
     {
-        auto answer = std::async(std::launch::async,
-                                 [text = path.ToStdString()] { return DdeServer::HandToRunningProgram(text.c_str()); });
+        return WaitFor(std::async(std::launch::async, [text = path.ToStdString()] {
+            return DdeServer::HandToRunningProgram(text.c_str());
+        }));
+    }
+
+    static bool WaitFor(std::future<bool> answer)
+    {
         while (answer.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
             QCoreApplication::processEvents();
         return answer.get();
@@ -113,6 +119,26 @@ TEST_F(Welcome, AFileFromASecondStartOpensAlsoBehindTheTaskWindow)
     Run(commands::TaskWindow);
     ASSERT_TRUE(QTest::qWaitFor([&] { return CountWindows() == 1; }, 60000));
     EXPECT_EQ(ActiveDocument()->GetPathName(), score);
+}
+
+TEST_F(Welcome, AFileOfASecondStartWaitsForTheFirstProgram)
+{
+    const CString score = MakeScore("second.enf");
+    std::future<bool> second;
+    Start();
+    LanguageManager::SetUiLanguage(UiLanguage::NotChosen); // The first program still asks for it.
+    isNewUser = true;
+    replies = {[&](QWidget& window) {
+        second = std::async(std::launch::async, [text = score.ToStdString()] {
+            const std::unique_ptr<QLockFile> start = DdeServer::LockStart(true);
+            return DdeServer::HandToRunningProgram(text.c_str());
+        });
+        EXPECT_EQ(second.wait_for(std::chrono::milliseconds(100)), std::future_status::timeout);
+        window.close();
+    }};
+    Start();
+    EXPECT_TRUE(WaitFor(std::move(second)));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return CountWindows() == 1; }, 60000));
 }
 
 TEST_F(Welcome, OtherCommandsFromOutsideDoNothing)
