@@ -16,9 +16,8 @@ protected:
     /// As a second start of the program does it, while this one goes on.
     static bool HandOver(const CString& path)
     {
-        return WaitFor(std::async(std::launch::async, [text = path.ToStdString()] {
-            return DdeServer::HandToRunningProgram(text.c_str());
-        }));
+        return WaitFor(std::async(
+            std::launch::async, [text = path.ToStdString()] { return DdeServer::HandToRunningProgram(text.c_str()); }));
     }
 
     static bool WaitFor(std::future<bool> answer)

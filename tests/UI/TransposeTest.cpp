@@ -228,6 +228,22 @@ TEST_F(TransposeTest, AccidentalsInParenthesesSayTheSameOfTheNewNotes)
     }
 }
 
+TEST_F(TransposeTest, AnAccidentalThatOnlyRemindsStillDoes)
+{
+    CNoteChunk& last = *Notes(1, 1)[3]; // B, which is natural in C major anyway
+    last.SetAccidentalWithUndo(Edit(), CNoteChunk::Natural);
+    for (const auto& [keyChange, wanted] :
+         {std::pair(0, CNoteChunk::Natural), {2, CNoteChunk::Sharp}, {-1, CNoteChunk::Natural}}) {
+        TransposeOptions options;
+        options.keyChange = keyChange;
+        options.changeKind = keyChange == 0 ? TransposeOptions::Clef : TransposeOptions::Key;
+        options.clef = CClefChunk::Alto;
+        Transpose(options);
+        EXPECT_EQ(last.GetAccidental(), wanted) << keyChange;
+        Edit().CancelOperation();
+    }
+}
+
 TEST_F(TransposeTest, WhatLiesOutsideTheRangeKeepsItsSound)
 {
     TransposeOptions options;

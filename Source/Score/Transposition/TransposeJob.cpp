@@ -102,6 +102,14 @@ uint8_t MoveSuggestion(const CNoteChunk& note, int newAlteration)
                                    : CNoteChunk::AccidentalOf(suggested) | CNoteChunk::InParentheses;
 }
 
+/// The reader has just met another note on this step. Wherever the music goes, he has there, too.
+bool OnlyReminds(const CNoteChunk& note)
+{
+    const std::optional<int> written = CNoteChunk::AlterationOf(note.GetAccidental());
+    return written && note.GetPrevTiedNote() == nullptr &&
+           *written == note.GetVerticalEvent()->GetAlterationAt(note.GetPosition(), &note);
+}
+
 /// What is too low or too high for the strings takes the nearest octave that they have. Returns how many octaves higher
 /// that is, and nothing when no string is free for it.
 std::optional<int> MoveFret(CEditTransaction& transaction, CNoteBaseChunk& fret, int key)
@@ -272,7 +280,9 @@ TransposeJob::BarPlan TransposeJob::PlanBar(const CSystem& bar)
         if (!IsPitchedStaff(shownIn.GetStaff()))
             continue;
         PitchState& state = states.try_emplace(&shownIn, GetNewKey(shownIn)).first->second;
-        const NoteChange change = PlanNote(*note, shownIn, state);
+        NoteChange change = PlanNote(*note, shownIn, state);
+        if (change.accidental == CNoteChunk::NoAccidental && OnlyReminds(*note))
+            change.accidental = CNoteChunk::AccidentalOf(change.alteration);
         ShieldFromAccidental(plan.notes, change);
         plan.notes.push_back(change);
     }
