@@ -3,6 +3,7 @@
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Core/Paths.h"
 #include "Framework/Dialogs/MultithreadProgressDlg.h"
 #include "Framework/Document/FrameWnd.h"
 #include "Framework/Threads/GuiTasks.h"
@@ -43,10 +44,9 @@ std::optional<CRecogList> BuildRecogList()
 
 CString ProposedPath(const CRecogList& list)
 {
-    CString folder = TheApp().GetString(app_setting::ScoreFolder), name = list.parts.front().name;
+    CString folder = TheApp().GetString(app_setting::ScoreFolder);
     folder.TrimEndChar('/');
-    name.ReplaceChar('/', '-');
-    return folder + "/" + name + ".enf";
+    return folder + "/" + FileNameForTitle(list.parts.front().name) + ".enf";
 }
 
 void OpenPagesInImageEditor(const CScore& score)

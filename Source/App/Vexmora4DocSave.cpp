@@ -167,8 +167,7 @@ CString CVexmora4Doc::DefaultSaveName() const
     CString folder = TheApp().GetString(isScore ? app_setting::ScoreFolder : app_setting::MidiFolder);
     folder.TrimEndChar('/');
     CString name = !playersTitle.IsEmpty() ? playersTitle : isScore ? GetScore().title : title;
-    name.ReplaceChar('/', '-'); // a title names no folders
-    name.TrimEndChar('.');      // the extension brings its own
+    name = FileNameForTitle(name);
     return folder + "/" + (name.IsEmpty() ? FileTitleOf(StringTableText(UnnamedScore)) : name);
 }
 

@@ -1,5 +1,7 @@
 #include "Framework/Core/Paths.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
@@ -60,6 +62,15 @@ CString FileTitleOf(const char* path)
     const char* name = FileNameOf(path);
     const char* extension = FileExtensionOf(path);
     return *extension != 0 ? CString(name, static_cast<int>(extension - name)) : CString(name);
+}
+
+CString FileNameForTitle(const CString& title)
+{
+    QString name = title.ToQString();
+    name.replace(QRegularExpression(QStringLiteral(R"([/\\|])")), QStringLiteral("-"));
+    name.remove(QRegularExpression(QStringLiteral(R"([:*?"<>]|\p{Cc})")));
+    name.remove(QRegularExpression(QStringLiteral(R"([ .]+$)")));
+    return CString(name.simplified());
 }
 
 const char* FileExtensionOf(const char* path)

@@ -25,6 +25,9 @@ CString BaseNameOf(const char* path);
 /// The file name without its folder and extension.
 CString FileTitleOf(const char* path);
 
+/// A title as the name of a file that any disk takes: a USB stick refuses some signs.
+CString FileNameForTitle(const CString& title);
+
 /// The extension with its dot, within the given text: what follows the file name's last dot. "" when it has none.
 const char* FileExtensionOf(const char* path);
 

@@ -31,6 +31,15 @@ TEST(Paths, TitleAndExtensionBelongToTheFileName)
     }
 }
 
+TEST(Paths, ATitleBecomesANameThatEveryDiskTakes)
+{
+    for (const auto& [title, name] : {std::pair("Wer ruft? Nr.3", "Wer ruft Nr.3"),
+                                      {"Aria: \"Lascia\" / Duett", "Aria Lascia - Duett"},
+                                      {"Trio op. 1.", "Trio op. 1"},
+                                      {"Où vas-tu ?", "Où vas-tu"}})
+        EXPECT_EQ(FileNameForTitle(title), name);
+}
+
 TEST(Paths, FullPathsLeadToTheSameFile)
 {
     namespace fs = std::filesystem;
