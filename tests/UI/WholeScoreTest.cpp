@@ -8,6 +8,7 @@
 #include "UI/ScoreView/PageImageCache.h"
 
 #include <QCheckBox>
+#include <QDir>
 #include <QListWidget>
 #include <QPainter>
 #include <QPdfWriter>
@@ -309,6 +310,21 @@ TEST_F(WholeScore, ThePagesBehindADeletedOneKeepTheirScans)
     EXPECT_THAT(scans(), ElementsAre(0, 2, 3));
     Run(Undo);
     EXPECT_EQ(scans(), before);
+}
+
+TEST_F(WholeScore, TheStickWithAScanCanBeTakenOutWhileItsPageIsShown)
+{
+    const CString path = PathOf("page.tif");
+    WriteTiffImage(path, NewBilevelImage(300, 400), TiffGroup4, false);
+    const auto isOpen = [&] {
+        const QFileInfoList files = QDir(QStringLiteral("/proc/self/fd")).entryInfoList(QDir::Files);
+        return std::any_of(files.begin(), files.end(),
+                           [&](const QFileInfo& file) { return file.symLinkTarget() == path.ToQString(); });
+    };
+    PageImageCache cache;
+    EXPECT_NE(cache.Get({path, 0}, {100, 100}), nullptr);
+    EXPECT_TRUE(isOpen()) << "for the next page";
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !isOpen(); }, 60000));
 }
 
 } // namespace

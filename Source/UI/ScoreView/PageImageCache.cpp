@@ -13,6 +13,7 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <chrono>
 #include <map>
 
 namespace vx {
@@ -52,7 +53,13 @@ const PageImage* FindPageImage(const ScorePage& page)
     return index < images.size() && !images[index].path.IsEmpty() ? &images[index] : nullptr;
 }
 
-PageImageCache::PageImageCache(QRgb ink) : ink(ink) {}
+PageImageCache::PageImageCache(QRgb ink) : ink(ink)
+{
+    constexpr std::chrono::seconds LongestRest(2);
+    idle.setSingleShot(true);
+    idle.setInterval(LongestRest);
+    QObject::connect(&idle, &QTimer::timeout, [this] { file.reset(); });
+}
 PageImageCache::~PageImageCache() = default;
 
 void PageImageCache::Clear()
@@ -65,6 +72,7 @@ void PageImageCache::LoadScaled(Entry& entry)
 {
     if (file == nullptr || file->GetPath() != entry.source.path || !file->IsCurrent())
         file = std::make_unique<ImageFile>(entry.source.path);
+    idle.start();
     CGear scan;
     if (scan.LoadPage(*file, entry.source.page + 1) != 0)
         return;

@@ -5,6 +5,7 @@
 #include "Score/PageImageList.h"
 
 #include <QColor>
+#include <QTimer>
 
 #include <list>
 #include <memory>
@@ -49,6 +50,7 @@ private:
     const QRgb ink;
     std::list<Entry> entries;        ///< The one that was asked for last comes first.
     std::unique_ptr<ImageFile> file; ///< The last one: it mostly has the next page too.
+    QTimer idle;                     ///< closes it, so that the stick on which it lies can be taken out
 };
 
 } // namespace vx
