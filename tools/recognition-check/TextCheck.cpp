@@ -14,7 +14,10 @@
 #include <QApplication>
 
 #include <algorithm>
+#include <filesystem>
+#include <fstream>
 #include <iostream>
+#include <iterator>
 #include <string>
 
 using namespace vx;
@@ -22,25 +25,79 @@ using namespace vx;
 namespace {
 
 const char* const Usage = R"(usage: text-check score|lines|dump ENGINE DICTIONARY FILE...
+       text-check compare ENGINE DICTIONARY FOLDER FILE...
 
   score       lists the lyrics, chords, texts and expressions of the recognised score, with lyrics under any staff
   lines       lists the lines of text on the first page as "PASS: [x y width height] WORDS", in pixels of the file, and
-              again after each pass that has changed them. A "chord:" tells what each glyph in the name of a chord may
-              be, with its price; and who has changed or doubted the name, and why. "%" is a flat, and "*" what nobody
-              could read; with one in its name, a chord becomes a text.
+              again after each pass that has changed them. In between, notes tell why:
+                chord         what each glyph in the name of a chord may be, with its price; and who has changed or
+                              doubted the name. "%" is a flat, and "*" what nobody could read; with one in its name, a
+                              chord becomes a text.
+                no chords     the line isn't searched for chords, as too few of its words are like names
+                other engine  what tesseract reads where ours is in doubt, and why that is refused
   dump        adds all that the engine knows of them, in pixels of the page that was read: a coarse one is enlarged
+  compare     tells which syllables, chords, texts and expressions of the scores have changed, page by page. Run it
+              before a change, when it keeps them in FOLDER, and again after it.
   ENGINE      0 our own, 2 tesseract
   DICTIONARY  0 English, 1 German, 2 none
 )";
 
-void ListScore(const CRecogList& list)
+WordListing WordsOfScore(const char* path)
 {
+    const CRecogList list = CRecogList::OfFile(CString(path));
     CScoreDocument document;
     CRecogManager job(document.GetScore(), list);
     job.tellUser = [](const CString&, uint32_t) { return answer::Ok; };
     CMultithreadProgressDlg progress(1, list.CountItems(), nullptr);
-    if (job.Run(progress))
-        std::cout << WordListing::Of(document.GetScore()).AsText();
+    return job.Run(progress) ? WordListing::Of(document.GetScore()) : WordListing();
+}
+
+std::vector<std::string> ReadLines(const std::filesystem::path& path)
+{
+    std::vector<std::string> lines;
+    std::ifstream file(path);
+    for (std::string line; std::getline(file, line);)
+        lines.push_back(line);
+    return lines;
+}
+
+int Compare(const std::filesystem::path& folder, const std::vector<const char*>& pages)
+{
+    std::filesystem::create_directories(folder);
+    size_t kept = 0, changed = 0;
+    for (const char* const page : pages) {
+        std::string name = page;
+        std::replace(name.begin(), name.end(), '/', '_');
+        const std::filesystem::path before = folder / (name + ".words");
+        const std::vector<std::string> now = WordsOfScore(page).AsSortedLines();
+        if (!exists(before)) {
+            std::ofstream file(before);
+            std::copy(now.begin(), now.end(), std::ostream_iterator<std::string>(file, "\n"));
+            if (!file.flush()) {
+                std::cerr << "Cannot write " << before << '\n';
+                return 1;
+            }
+            ++kept;
+            continue;
+        }
+        const std::vector<std::string> then = ReadLines(before);
+        if (now == then)
+            continue;
+        ++changed;
+        std::cout << "== " << page << '\n';
+        std::vector<std::string> lost, found;
+        std::set_difference(then.begin(), then.end(), now.begin(), now.end(), std::back_inserter(lost));
+        std::set_difference(now.begin(), now.end(), then.begin(), then.end(), std::back_inserter(found));
+        for (const std::string& line : lost)
+            std::cout << "- " << line << '\n';
+        for (const std::string& line : found)
+            std::cout << "+ " << line << '\n';
+    }
+    if (kept > 0)
+        std::cout << "The words of " << kept << " pages are kept in " << folder << " for the next run.\n";
+    if (kept < pages.size())
+        std::cout << changed << " of " << pages.size() - kept << " pages have changed.\n";
+    return 0;
 }
 
 /// Where it stands in the file. The recogniser may have read a larger page.
@@ -68,6 +125,13 @@ void ListLines(const CRecogItem& page, bool dump)
         return;
     const CSize file = SizeOf(images.bilevel);
     std::vector<std::string> before;
+    size_t notesShown = 0;
+    const auto showNotes = [&](CTextOcr& engine, CSize page) {
+        for (const std::vector<ReadingNote>& notes = engine.Notes(); notesShown < notes.size(); ++notesShown) {
+            const ReadingNote& note = notes[notesShown];
+            std::cout << note.about << ": " << PlaceInFile(note.box, file, page) << ' ' << note.text << '\n';
+        }
+    };
     const auto showChanges = [&](const char* reason, CTextOcr& engine, CSize page) {
         std::vector<std::string> lines;
         for (const LineResult& line : engine.LineResults())
@@ -86,12 +150,12 @@ void ListLines(const CRecogItem& page, bool dump)
         if (std::string_view(pass) == "text") {
             if (dump)
                 std::cout << engine->Dump();
-            for (const NoteOnChord& note : engine->NotesOnChords())
-                std::cout << "chord: " << PlaceInFile(note.box, file, page) << ' ' << note.text << '\n';
+            showNotes(*engine, page);
         }
         if (std::string_view(pass) == "doubtful chords") { // the last one
             engine->CompleteLines();
-            showChanges("other engine", *engine, page);
+            showNotes(*engine, page);
+            showChanges("doubtful words", *engine, page);
         }
     });
 }
@@ -112,10 +176,12 @@ int main(int argc, char** argv)
     ProgramSettings().SetInt(app_setting::Dictionary, std::atoi(argv[3]));
     ProgramSettings().SetBool(app_setting::LyricsOutsideSystems, true);
     const std::string_view mode = argv[1];
+    if (mode == "compare")
+        return Compare(argv[4], {argv + 5, argv + argc});
     for (int i = 4; i < argc; ++i) {
         std::cout << "== " << argv[i] << '\n';
         if (mode == "score")
-            ListScore(CRecogList::OfFile(CString(argv[i])));
+            std::cout << WordsOfScore(argv[i]).AsText();
         else
             ListLines({argv[i]}, mode == "dump");
     }

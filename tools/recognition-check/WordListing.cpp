@@ -15,7 +15,9 @@
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
+#include <algorithm>
 #include <map>
+#include <sstream>
 
 namespace vx {
 
@@ -128,6 +130,24 @@ std::string WordListing::AsText() const
         text += "\n";
     }
     return text;
+}
+
+std::vector<std::string> WordListing::AsSortedLines() const
+{
+    std::vector<std::string> lines;
+    for (const auto& [kind, list] : {std::pair("chord ", &chords), {"text ", &texts}, {"expression ", &expressions}})
+        for (const std::string& item : *list)
+            lines.push_back(kind + item);
+    for (const std::string& verse : verses) {
+        const std::string staff = verse.substr(0, verse.find(':'));
+        std::istringstream bars(verse.substr(staff.size() + 1));
+        int number = 0;
+        for (std::string bar; std::getline(bars, bar, '|');)
+            if (++number; bar.find_first_not_of(' ') != bar.npos)
+                lines.push_back("verse " + staff + "." + std::to_string(number) + bar);
+    }
+    std::sort(lines.begin(), lines.end());
+    return lines;
 }
 
 } // namespace vx

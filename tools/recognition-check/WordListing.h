@@ -16,6 +16,8 @@ struct WordListing
 {
     static WordListing Of(const CScore& score);
     std::string AsText() const;
+    /// One for each chord, text, expression and bar of a verse, so that two of them can be compared.
+    std::vector<std::string> AsSortedLines() const;
 
     /// Such as "1: Sing a- long | . now": the staff, then a syllable or a dot for each note. Bars without any are
     /// empty.

@@ -25,15 +25,14 @@ constexpr int LongestPart = 3; // letters, such as "maj" or "sus"
 constexpr size_t FewestIllegibleNames = 6;
 constexpr double LeastIllegibleShare = 2; // by the names that can be read
 
+bool IsLikeName(const SymbolResult& word) { return IsChordName(word.Recognized) || IsWornChordName(word.Recognized); }
+bool HasLetter(const SymbolResult& word) { return CountLetters(word.Recognized) > 0; }
+
 /// On a worn page, a line of chords may hold more scraps than names.
 bool MayHoldChords(const LineResult& words)
 {
-    const auto isName = [](const SymbolResult& word) {
-        return IsChordName(word.Recognized) || IsWornChordName(word.Recognized);
-    };
-    const auto hasLetter = [](const SymbolResult& word) { return CountLetters(word.Recognized) > 0; };
-    const auto names = std::count_if(words.begin(), words.end(), isName),
-               withLetters = std::count_if(words.begin(), words.end(), hasLetter);
+    const auto names = std::count_if(words.begin(), words.end(), IsLikeName),
+               withLetters = std::count_if(words.begin(), words.end(), HasLetter);
     const auto isLongName = [](const SymbolResult& word) {
         return word.Recognized.GetLength() > 1 && IsChordName(word.Recognized);
     };
@@ -47,7 +46,20 @@ bool HasMark(const SymbolResult& word) { return word.Recognized.FindAnyOf(MarksO
 
 void AddNote(const SymbolResult& name, const std::string& reason, OcrResults& results)
 {
-    results.notesOnChords.push_back({name.rect, reason + " -> " + name.Recognized.ToStdString()});
+    results.notes.push_back({name.rect, "chord", reason + " -> " + name.Recognized.ToStdString()});
+}
+
+void AddNoteOnOtherLine(const LineResult& words, OcrResults& results)
+{
+    std::string names;
+    for (const SymbolResult& word : words)
+        if (IsLikeName(word))
+            names += " " + word.Recognized.ToStdString();
+    const auto withLetters = std::count_if(words.begin(), words.end(), HasLetter);
+    if (withLetters > 0)
+        results.notes.push_back(
+            {BoundsOfLine(words), "no chords",
+             "like names are, of " + std::to_string(withLetters) + " words:" + (names.empty() ? " none" : names)});
 }
 
 /// Completes the names of one line.
@@ -184,7 +196,8 @@ private:
         if (gap > WidestGap * height || IsTripletBelowEnd(name, word) ||
             name.Recognized.FindAnyOf(ChordRootsAsRead) != 0 || isOtherWord)
             return false;
-        const bool mayBeBass = word.Recognized.FindAnyOf(ChordRootsAsRead) == 0;
+        const bool isPlus = word.Recognized.GetLength() == 1 && recognizer.IsCrossAt(word.rect); // it looks like an F
+        const bool mayBeBass = word.Recognized.FindAnyOf(ChordRootsAsRead) == 0 && !isPlus;
         const bool lacksBass = name.Recognized.FindAnyOf("/") == name.Recognized.GetLength() - 1;
         return mayBeBass == lacksBass ||
                (gap < WidestGapAtStroke * height && PrintedChord(name, recognizer).EndsInStroke());
@@ -254,8 +267,10 @@ void CompleteChordNames(CCharRecognizer& recognizer)
     for (LineResult& words : lines)
         if (MayHoldChords(words))
             LineOfChords(words, recognizer).Complete(names);
-        else
+        else {
+            AddNoteOnOtherLine(words, recognizer.results);
             std::for_each(words.begin(), words.end(), ReadRingsAsLetters);
+        }
 
     DoubtNamesOnIllegiblePage(recognizer.results);
     const auto isPieceOfName = [&](const SymbolResult& word) {

@@ -59,6 +59,11 @@ private:
     const std::vector<std::vector<ChordPart>>& partsAt;
 };
 
+bool MayBe(const std::vector<ChordPart>& parts, char sign)
+{
+    return std::any_of(parts.begin(), parts.end(), [=](const ChordPart& part) { return part.text[0] == sign; });
+}
+
 } // namespace
 
 std::vector<ChordPart> FindPartsOfName(const std::vector<std::vector<ChordPart>>& partsAt)
@@ -71,6 +76,9 @@ std::vector<ChordPart> FindPartsOfName(const std::vector<std::vector<ChordPart>>
     std::vector<ChordPart> parts = search.best.parts;
     for (size_t glyph = 0; search.best.parts.empty() && glyph < partsAt.size(); glyph = parts.back().end)
         parts.push_back(partsAt[glyph].front());
+    if (search.best.parts.empty() && parts.size() > 1 && MayBe(partsAt[parts[0].end], '%') &&
+        MayBe(partsAt[parts[0].end], '#'))
+        parts[1].text = UnreadPart;
     if (!search.rival.parts.empty() && search.rival.price < search.best.price + PriceOfDoubt)
         for (ChordPart& part : parts) {
             const auto isSame = [&](const ChordPart& other) {

@@ -212,8 +212,8 @@ bool HasStraySign(const CString& own, const CString& text)
 }
 
 /// A chord that has lost its sign, its number or its bass would be another one, and so would one whose flat has lost
-/// its stem: that looks like a small circle.
-bool IsNameOfThatChord(const CString& own, const CString& text)
+/// its stem: that looks like a small circle. Tells why the other reading is no name of this chord; null when it is.
+const char* WhyOtherChord(const CString& own, const CString& text)
 {
     const CString known = WithoutMarks(own);
     const bool hasSign = own.FindAnyOf("%#") >= 0 || BehindPlainRoots.find(own[1]) == std::string_view::npos;
@@ -222,11 +222,18 @@ bool IsNameOfThatChord(const CString& own, const CString& text)
     const std::string_view read(known);
     const bool hasOtherRoot = std::string_view(MarksOfLetters).find(own[0]) == std::string_view::npos &&
                               std::toupper(uint8_t(own[0])) != text[0];
-    return !LosesGlyph(own, text) && !HasOtherFigure(own, text) && !HasStraySign(own, text) && !losesSign &&
-           !hasNewCircle && !hasOtherRoot && std::all_of(read.begin(), read.end(), [&](char byte) {
-               return std::string_view("/12345679").find(byte) == std::string_view::npos ||
-                      text.FindAnyOf(CString(byte, 1)) >= 0;
-           });
+    const bool losesFigure = std::any_of(read.begin(), read.end(), [&](char byte) {
+        return std::string_view("/12345679").find(byte) != std::string_view::npos &&
+               text.FindAnyOf(CString(byte, 1)) < 0;
+    });
+    return LosesGlyph(own, text)       ? "it has fewer glyphs than the page"
+           : HasOtherFigure(own, text) ? "its last figure can't be the one on the page"
+           : HasStraySign(own, text)   ? "it has a sign that the page has no room for"
+           : losesSign                 ? "what stands behind the root may be a sign, and it has none"
+           : hasNewCircle              ? "its circle may be a flat without a stem"
+           : hasOtherRoot              ? "it has another root"
+           : losesFigure               ? "it lacks a figure or a stroke"
+                                       : nullptr;
 }
 
 /// Nearly one of the words that musicians use, such as "CFESC."
@@ -263,6 +270,14 @@ int Likeness(std::string_view a, std::string_view b)
     while (first + last < shorter && AsSmallLetter(a[a.size() - 1 - last]) == AsSmallLetter(b[b.size() - 1 - last]))
         ++last;
     return int(first + last);
+}
+
+std::string TextOf(const SymbolList& words)
+{
+    std::string text;
+    for (const SymbolResult& word : words)
+        text += (text.empty() ? "" : " ") + word.Recognized.ToStdString();
+    return text;
 }
 
 bool IsSureOf(const SymbolList& opinion)
@@ -408,10 +423,18 @@ bool MayBeMisread(const SymbolResult& word)
     return CountLetters(text) >= FewestUnknownLetters || (isNoSyllable && !HasAccent(text));
 }
 
-LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, const RestOfWord& rest)
+LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, const RestOfWord& rest,
+                         std::string* story)
 {
+    if (story != nullptr)
+        *story += (story->empty() ? "\"" : ", \"") + TextOf(opinion) + "\"";
+    const auto keepOwn = [&](const char* reason) {
+        if (story != nullptr)
+            *story += std::string(" (refused: ") + reason + ")";
+        return LineResult{word};
+    };
     if (IsPartOfKnownWord(word.Recognized, rest))
-        return {word};
+        return keepOwn("our syllable makes a word with the others");
     if (ReadsTheSame(word, opinion)) { // two engines do not make the same mistake
         SymbolResult sure = word;
         sure.SureLetters = CString('!', word.Recognized.GetLength());
@@ -434,13 +457,16 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, co
         const bool isSyllable = IsPartOfKnownWord(read.Recognized, rest);
         const bool isAbbreviation =
             read.Recognized.Right(1) == "." && IsAbbreviatedTerm(read.Recognized.Left(read.Recognized.GetLength() - 1));
-        if (IsChordName(read.Recognized) ? !IsNameOfThatChord(word.Recognized, read.Recognized)
-                                         : !isSure && !isSyllable && !isAbbreviation && !IsKnownWord(read.Recognized) &&
-                                               !IsFingerBehind(parts, part) && !ReadAsTerm(read.Recognized))
-            return {word};
+        if (IsChordName(read.Recognized)) {
+            if (const char* const reason = WhyOtherChord(word.Recognized, read.Recognized))
+                return keepOwn(reason);
+        }
+        else if (!isSure && !isSyllable && !isAbbreviation && !IsKnownWord(read.Recognized) &&
+                 !IsFingerBehind(parts, part) && !ReadAsTerm(read.Recognized))
+            return keepOwn("it is unsure, and in no list");
         if (IsKnownWord(word.Recognized) && !HasSignInside(std::string_view(word.Recognized)) && !isSyllable &&
             !(isSure && IsKnownWord(read.Recognized)))
-            return {word};
+            return keepOwn("ours is a word, too");
         if (!IsChordName(read.Recognized))
             TakeOverCapitals(word, read.Recognized, isSure);
         read.SureLetters = CString('!', read.Recognized.GetLength());
@@ -451,17 +477,19 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, co
     }
     // What was read as one letter may be two that touch.
     const bool arePair = CountCharacters(word.Recognized) == 1 && CountCharacters(all) == 2 && IsSureOf(opinion);
-    if (chosen.empty() || (!arePair && !AreOfOneLength(word, all) && !IsPartOfKnownWord(all, rest)) ||
-        (chosen.size() > 1 && IsChordName(chosen[0].Recognized)))
-        return {word};
+    if (chosen.empty() || (!arePair && !AreOfOneLength(word, all) && !IsPartOfKnownWord(all, rest)))
+        return keepOwn("it is much longer or shorter than the word");
+    if (chosen.size() > 1 && IsChordName(chosen[0].Recognized))
+        return keepOwn("it is several, the first of them a chord");
     return chosen;
 }
 
-LineResult ChooseWholeWord(const SymbolResult& whole, const LineResult& pieces, const SymbolList& opinion)
+LineResult ChooseWholeWord(const SymbolResult& whole, const LineResult& pieces, const SymbolList& opinion,
+                           std::string* story)
 {
     if (opinion.size() != 1)
         return {};
-    const LineResult chosen = ChooseReading(whole, opinion);
+    const LineResult chosen = ChooseReading(whole, opinion, {}, story);
     if (chosen.size() != 1)
         return {};
     const bool isKnown = IsKnownWord(chosen[0].Recognized),
@@ -537,15 +565,18 @@ public:
 
     void Choose(Reading& reading)
     {
+        story = &reading.story;
         if (reading.word.IsRejected()) {
-            reading.chosen = ChooseUnreadWord(reading.word, Read(reading.word, {0, 0}));
+            const SymbolList opinion = Read(reading.word, {0, 0});
+            reading.chosen = ChooseUnreadWord(reading.word, opinion);
+            reading.story = "\"" + TextOf(opinion) + "\"";
             return;
         }
         SymbolList together; // how the pieces read beside each other
         if (!reading.whole.rect.IsEmpty()) {
             const auto [above, below] = MissingRoom(reading.whole);
             together = Read(reading.whole, {above, below});
-            reading.chosen = ChooseWholeWord(reading.whole, reading.own, together);
+            reading.chosen = ChooseWholeWord(reading.whole, reading.own, together, story);
             if (!reading.chosen.empty())
                 return;
             SymbolResult taller = reading.whole;
@@ -554,7 +585,7 @@ public:
                 const SymbolList opinion =
                     Read(taller, {std::max(0, above - (reading.whole.rect.top - taller.rect.top)),
                                   std::max(0, below - (taller.rect.bottom - reading.whole.rect.bottom))});
-                reading.chosen = ChooseWholeWord(reading.whole, reading.own, opinion);
+                reading.chosen = ChooseWholeWord(reading.whole, reading.own, opinion, story);
                 if (!reading.chosen.empty())
                     return;
             }
@@ -568,7 +599,7 @@ public:
             LineResult chosen =
                 isWorthIt ? ChooseWord(piece, isWhole ? reading.rest : RestOfWord()) : LineResult{piece};
             if (isWorthIt && !isWhole && together.size() == reading.own.size() && IsSameWord(chosen, piece))
-                chosen = ChooseReading(piece, {together[i]});
+                chosen = ChooseReading(piece, {together[i]}, {}, story);
             reading.chosen.insert(reading.chosen.end(), chosen.begin(), chosen.end());
         }
     }
@@ -595,11 +626,11 @@ private:
     {
         const std::pair<int, int> room = MissingRoom(word);
         const SymbolList opinion = Read(word, room);
-        const LineResult chosen = WithOpinion(ChooseReading(word, opinion, rest), word, opinion);
+        const LineResult chosen = WithOpinion(ChooseReading(word, opinion, rest, story), word, opinion);
         if (IsSureOf(opinion) || room == std::pair(0, 0) || !IsDoubtful(word))
             return chosen;
         const SymbolList other = Read(word, {0, 0});
-        const LineResult chosenOfOther = WithOpinion(ChooseReading(word, other, rest), word, other);
+        const LineResult chosenOfOther = WithOpinion(ChooseReading(word, other, rest, story), word, other);
         const bool isBetter =
             IsSureOf(other) ? !IsSameWord(chosenOfOther, word) : IsBetter(chosenOfOther, chosen, word);
         return isBetter ? chosenOfOther : chosen;
@@ -607,6 +638,7 @@ private:
 
     const OcrPageImages page;
     tesseract_ocr::RecognitionAPI api;
+    std::string* story = nullptr; ///< of the word that is being read
 };
 
 DoubtfulWords::~DoubtfulWords() { Wait(); }
@@ -661,11 +693,14 @@ void DoubtfulWords::ReadAgain(const OcrPageImages& page, VXPix mask, const std::
     });
 }
 
-void DoubtfulWords::PutInto(std::vector<LineResult>& lines)
+void DoubtfulWords::PutInto(OcrResults& results)
 {
     Wait();
-    for (Reading& reading : readings)
-        for (LineResult& line : lines) {
+    for (Reading& reading : readings) {
+        results.notes.push_back(
+            {reading.word.rect, "other engine",
+             '"' + TextOf(reading.own) + "\" is read as " + reading.story + " -> " + TextOf(reading.chosen)});
+        for (LineResult& line : results.lines) {
             auto word = line.end();
             if (reading.own.empty()) { // it stands in no line yet
                 if (line.empty() || line.front().Line != reading.word.Line)
@@ -693,6 +728,7 @@ void DoubtfulWords::PutInto(std::vector<LineResult>& lines)
             line.insert(word, reading.chosen.begin(), reading.chosen.end());
             break;
         }
+    }
     readings.clear();
 }
 

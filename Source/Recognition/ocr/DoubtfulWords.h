@@ -5,6 +5,7 @@
 #include "Recognition/ocr/VXPix.h"
 
 #include <future>
+#include <string>
 #include <vector>
 
 namespace vx {
@@ -22,11 +23,14 @@ struct RestOfWord
 
 /// The words that take the place of a doubtful one, after the other engine has read them there; the same word when its
 /// reading is no better. Our own engine sees the line and knows capitals from small letters of the same shape. Of
-/// syllables the whole word is looked up, too.
-LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, const RestOfWord& rest = {});
+/// syllables the whole word is looked up, too. The story is told what the other engine has read, and why that isn't
+/// taken.
+LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, const RestOfWord& rest = {},
+                         std::string* story = nullptr);
 
 /// Likewise for several words that seem to be pieces of one; none when they are not.
-LineResult ChooseWholeWord(const SymbolResult& whole, const LineResult& pieces, const SymbolList& opinion);
+LineResult ChooseWholeWord(const SymbolResult& whole, const LineResult& pieces, const SymbolList& opinion,
+                           std::string* story = nullptr);
 
 /// Likewise for one of which our own engine has read nothing; there may be none in its place.
 LineResult ChooseUnreadWord(const SymbolResult& word, const SymbolList& opinion);
@@ -41,7 +45,7 @@ public:
     /// The images have to stay. The mask, which may be null, hides what is no text.
     void ReadAgain(const OcrPageImages& page, VXPix hidden, const std::vector<LineResult>& lines,
                    const SymbolList& unreadWords);
-    void PutInto(std::vector<LineResult>& lines); ///< which may have lost words since
+    void PutInto(OcrResults& results); ///< whose lines may have lost words since
 
 private:
     void Wait();
@@ -49,10 +53,11 @@ private:
     struct Reading
     {
         SymbolResult word;
-        SymbolResult whole; ///< with the ink beside it, if there is any
-        LineResult own;     ///< the pieces of the whole, or else the word; empty when nothing was read there
-        LineResult chosen;  ///< what takes their place
-        RestOfWord rest;    ///< of the word
+        SymbolResult whole;  ///< with the ink beside it, if there is any
+        LineResult own;      ///< the pieces of the whole, or else the word; empty when nothing was read there
+        LineResult chosen;   ///< what takes their place
+        RestOfWord rest;     ///< of the word
+        std::string story{}; ///< what was read, and why it wasn't taken
     };
     class Reader;
 

@@ -165,7 +165,7 @@ void OcrResults::Append(const OcrResults& other)
     AppendAll(words, other.words);
     AppendAll(lines, other.lines);
     AppendAll(lineInfos, other.lineInfos);
-    AppendAll(notesOnChords, other.notesOnChords);
+    AppendAll(notes, other.notes);
 }
 
 CRect BoundsOfLine(const LineResult& line)

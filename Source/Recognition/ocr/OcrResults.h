@@ -70,10 +70,11 @@ struct LineInfo
     int lineHeight = 0;                ///< of its capitals
 };
 
-/// What somebody has made of the name of a chord, and why, for whoever looks for a fault.
-struct NoteOnChord
+/// What somebody has made of a word or a line, and why, for whoever looks for a fault.
+struct ReadingNote
 {
     CRect box;
+    const char* about;
     std::string text;
 };
 
@@ -101,7 +102,7 @@ struct OcrResults
     SymbolList unreadWords; ///< what stands between the words of a line without a single letter that could be read
     std::vector<LineResult> lines;
     std::vector<LineInfo> lineInfos;
-    std::vector<NoteOnChord> notesOnChords;
+    std::vector<ReadingNote> notes;
 };
 
 CRect BoundsOfLine(const LineResult& line); ///< all 0 for one without words

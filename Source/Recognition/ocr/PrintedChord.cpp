@@ -86,6 +86,26 @@ std::string Describe(const std::vector<std::vector<ChordPart>>& partsAt)
     return text.str();
 }
 
+/// The first stroke of an "m" may have come off, and gone to the sign before it.
+void JoinStrokesOfM(std::vector<std::vector<ChordPart>>& partsAt)
+{
+    for (std::vector<ChordPart>& parts : partsAt)
+        for (size_t i = 0, count = parts.size(); i < count; ++i) {
+            const ChordPart stroke = parts[i];
+            const int length = stroke.text.GetLength();
+            if (stroke.end == partsAt.size() || stroke.text.MidFrom(length - 1).FindAnyOf("tl1I") != 0)
+                continue;
+            for (const ChordPart& arch : partsAt[stroke.end])
+                if (arch.text == "n") {
+                    ChordPart both = arch;
+                    both.box.UnionWith(stroke.box);
+                    both.text = stroke.text.Left(length - 1) + "m";
+                    both.price += stroke.price;
+                    parts.push_back(both);
+                }
+        }
+}
+
 /// The number of a triplet may stand close behind a name, which no 3 completes.
 std::vector<ChordPart> WithoutTriplet(std::vector<ChordPart> parts)
 {
@@ -177,6 +197,7 @@ SymbolResult PrintedChord::ReadWhole(int nextWord)
     std::vector<std::vector<ChordPart>> partsAt;
     for (size_t i = 0; i < characters.size(); ++i)
         partsAt.push_back(PartsAt(i));
+    JoinStrokesOfM(partsAt);
 
     SymbolResult whole = word;
     whole.Recognized = whole.SureLetters = "";
@@ -187,7 +208,7 @@ SymbolResult PrintedChord::ReadWhole(int nextWord)
         whole.SureLetters += CString(part.isSure ? '!' : ' ', part.text.GetLength());
     }
     const auto note = [&](const std::string& text) {
-        recognizer.results.notesOnChords.push_back({word.rect, text + " -> " + whole.Recognized.ToStdString()});
+        recognizer.results.notes.push_back({word.rect, "chord", text + " -> " + whole.Recognized.ToStdString()});
     };
     note(Describe(partsAt));
     if (whole.Recognized == word.Recognized)
@@ -355,6 +376,8 @@ bool PrintedChord::CanBe(const CString& text, const ChordPart& part) const
         return box.Center().y >= root.Center().y - RowTolerance * root.Height();
     if (text == "b")
         return !IsRaised(box);
+    if (text == "E" || text == "F") // which look alike where a sign touches their foot
+        return part.isSure || HasLongFoot(box) == (text == "E");
     if (text == "9")
         return height >= LowestFigure && (part.isSure || recognizer.HasHoleAt(box));
     if (text == "o")
@@ -363,6 +386,11 @@ bool PrintedChord::CanBe(const CString& text, const ChordPart& part) const
 }
 
 bool PrintedChord::IsRaised(const CRect& box) const { return box.bottom < root.bottom - RowTolerance * root.Height(); }
+
+bool PrintedChord::HasLongFoot(const CRect& box) const
+{
+    return HasInk({box.right - box.Width() / 4, box.bottom - box.Height() / 5, box.right, box.bottom});
+}
 
 /// It has lost its stem.
 bool PrintedChord::IsBowlOfFlat(const CRect& box) const

@@ -33,7 +33,8 @@ private:
     void ReadAgain(const CRect& box, size_t end, std::vector<ChordPart>& parts) const;
     void AddPart(const ChordPart& part, std::vector<ChordPart>& parts) const;
     bool CanBe(const CString& text, const ChordPart& part) const;
-    bool IsRaised(const CRect& box) const; ///< as no bass is
+    bool IsRaised(const CRect& box) const;    ///< as no bass is
+    bool HasLongFoot(const CRect& box) const; ///< as an E has, and an F has not
     bool IsBowlOfFlat(const CRect& box) const;
     bool IsSeven(const CRect& box) const;
     bool IsStroke(const CRect& box) const;

@@ -43,7 +43,7 @@ public:
     OcrResults TakeResults() { return std::exchange(Results(), {}); }
     void AddResults(OcrResults others) { Results().AppendReading(std::move(others)); }
     virtual std::string Dump(); ///< for whoever looks for a fault
-    const std::vector<NoteOnChord>& NotesOnChords() { return Results().notesOnChords; }
+    const std::vector<ReadingNote>& Notes() { return Results().notes; }
     virtual void CompleteLines() {} ///< with what another engine makes of doubtful words
 
     /// Puts the lines into the builder's score, which has its notes by now. The symbols of the page tell which words

@@ -20,7 +20,7 @@ public:
     void RecognizeBlock(const OcrPageImages& page, const CRect& rect) override;
     void RecognizeWord(const OcrPageImages& page, const CRect& rect) override;  ///< as a single character
     int RecognizeNumber(const OcrPageImages& page, const CRect& rect) override; ///< as a single digit
-    void CompleteLines() override { doubtfulWords.PutInto(LineResults()); }
+    void CompleteLines() override { doubtfulWords.PutInto(recognizer.results); }
 
 private:
     OcrResults& Results() override { return recognizer.results; }

@@ -114,6 +114,16 @@ TEST(DoubtfulWords, AreSureWhenBothEnginesReadTheSame)
     EXPECT_STREQ(chosen("Schaller").SureLetters, "");
 }
 
+TEST(DoubtfulWords, TellWhyTheOtherReadingIsRefused)
+{
+    std::string story;
+    ChooseReading(Word("c*7", ""), {Word("CMaj7", "!")}, {}, &story);
+    ChooseReading(Word("Tlndall", ""), {Word("Tjndall", "")}, {}, &story);
+    ChooseReading(Word("Tlndall", ""), {Word("Tindall", "!")}, {}, &story);
+    EXPECT_EQ(story, "\"CMaj7\" (refused: what stands behind the root may be a sign, and it has none), "
+                     "\"Tjndall\" (refused: it is unsure, and in no list), \"Tindall\"");
+}
+
 TEST(DoubtfulWords, KeepTheCapitalsInsideNames)
 {
     EXPECT_STREQ(ChooseReading(Word("Jean-*aul", ""), {Word("Jean-Paul", "!!!!!!!!!")}).at(0).Recognized, "Jean-Paul");

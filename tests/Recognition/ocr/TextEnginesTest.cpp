@@ -2,12 +2,17 @@
 #include "PageRun.h"
 #include "Recognition/DrawnPage.h"
 #include "Recognition/RecognizedScore.h"
+#include "Recognition/ocr/ChordSuffix.h"
 #include "Recognition/ocr/TesseractOcr.h"
+#include "Score/Chunks/Signs/GuitarChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/ProgramSettings.h"
 #include "WordListing.h"
 
 #include <QRegularExpression>
+
+#include <map>
+#include <string>
 
 namespace vx {
 namespace {
@@ -328,6 +333,54 @@ TEST_F(TextEngine, ChordsAreReadBesideTheNumbersOfEndings)
                     testing::ElementsAre("1.1 G", "1.5 Am", "1.8 Am", "1.9 A", "1.10 Am", "1.11 G", "1.12 Bbm",
                                          "1.13 Bbm", "1.14 A", "1.15 A", "1.16 G"))
             << name;
+}
+
+/// What has become of the names on the page "chord-names", whose source has the same lists: each stands in a bar.
+struct NamesOfChords
+{
+    std::string wrong; ///< such as "Bb7=B7"
+    std::string lost;  ///< or left as texts
+
+    static NamesOfChords On(const char* page)
+    {
+        std::map<std::string, std::string> found;
+        for (const std::string& chord : WordListing::Of(RecognizedScore({{{"", {TestPageFile(page)}}}}).score).chords)
+            found[chord.substr(0, chord.find(' '))] += chord.substr(chord.find(' ') + 1);
+        NamesOfChords names;
+        int bar = 0;
+        for (const std::string suffix : {"",     "m",    "7", "m7", "Maj7", "6",   "m6",  "9",    "m9",    "dim",
+                                         "dim7", "m7b5", "+", "7+", "13",   "7b9", "7#5", "sus4", "7sus4", "/G"})
+            for (const char* const root :
+                 {"C", "C#", "Db", "D", "Eb", "E", "F", "F#", "Gb", "G", "G#", "Ab", "A", "Bb", "B"}) {
+                const std::string name = root + suffix, &read = found["1." + std::to_string(++bar)];
+                CGuitarChunkData chord;
+                EXPECT_TRUE(ReadChordName(name, chord)) << name;
+                if (read.empty())
+                    names.lost += name + " ";
+                else if (read != chord.BuildChordName(false).ToStdString())
+                    names.wrong += name + "=" + read + " ";
+            }
+        return names;
+    }
+};
+
+/// A name that comes to be read may go from the lists of lost ones. None may become that of another chord.
+TEST_F(TextEngine, ChordNamesOfAllKindsAreReadOrLostButNeverTakenForOthers)
+{
+    Choose(TextEngineKind::Own);
+    const struct
+    {
+        const char *page, *lost;
+    } cases[] = {
+        {"chord-names", ""},
+        {"chord-names.coarse", "F#dim G#dim Bb7#5 Gsus4 G#7sus4 "},
+        {"chord-names.fine", "D7sus4 E7sus4 F7sus4 B7sus4 "},
+    };
+    for (const auto& test : cases) {
+        const NamesOfChords names = NamesOfChords::On(test.page);
+        EXPECT_EQ(names.wrong, "") << test.page;
+        EXPECT_EQ(names.lost, test.lost) << test.page;
+    }
 }
 
 TEST_F(TextEngine, ChordsHaveDiagramsOnlyWhereSomeArePrinted)
