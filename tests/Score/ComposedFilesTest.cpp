@@ -151,7 +151,7 @@ TEST_F(ComposedFiles, GiveNeighbouringFieldsTheirMeanings)
         EXPECT_EQ(value, wanted) << field;
 }
 
-TEST_F(ComposedFiles, OfEveryVersionGiveWhatTheyHaveAndDefaultsForTheRest)
+TEST_F(ComposedFiles, GiveEveryMarkAndFieldOfTheirVersionAndDefaultsForTheRest)
 {
     RunTool(QStringLiteral("enf.py"),
             {QStringLiteral("versions"), QStringLiteral(TEST_DATA "/enf/elements.txt"), composed, wanted});

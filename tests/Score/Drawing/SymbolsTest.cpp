@@ -377,7 +377,7 @@ TEST_F(SymbolsTest, DashesBeyondTheStaffStandBetweenThePlacesOfLedgerLines)
 }
 
 /// Slurs pass over them by this, and other marks stand there.
-TEST_F(SymbolsTest, MarksReachAsFarAsTheirInk)
+TEST_F(SymbolsTest, EveryMarkReachesAsFarAsItsInk)
 {
     constexpr MarkEnds Start = {NotePositionAt(11), NotePositionAt(-3)};
     std::vector<std::optional<ArticulationKind>> kinds = {std::nullopt}; // a fermata
