@@ -174,6 +174,7 @@ TEST_F(TempoHandover, TheOthersKeepItWhereOneStaffIsEmptiedOrWrittenAnew)
     AddChunk<CTempoSymbolChunk>(Measure(0, 4), FirstNote, CTempoSymbolChunk::Presto);
     AddNote(Measure(1, 0), 3 * FirstNote, duration::Quarter, HighNote);
     AddWords(5, FirstNote, "rit.");
+    AddWords(7, FirstNote, "Andante");
     AddChunk<CTempoMarkChunk>(Measure(0, 6), FirstNote).SetTempoData(duration::Quarter, 0, 76, true);
     Part().Relayout();
     const auto pastes = [&](int from, int to) {
@@ -199,21 +200,25 @@ TEST_F(TempoHandover, TheOthersKeepItWhereOneStaffIsEmptiedOrWrittenAnew)
     const int lastOfLine = Line(0).LastBar().GetIndex();
     ASSERT_GT(lastOfLine, 0);
     CheckEach({
-        {"deleted", deletes(0), leaves(0, "0 Andante, 0 120, 4 Presto, 5 rit., 6 76, ")},
+        {"deleted", deletes(0), leaves(0, "0 Andante, 0 120, 4 Presto, 5 rit., 6 76, 7 Andante, ")},
         {"hidden in its line", deletes(lastOfLine),
          [&] {
              EXPECT_EQ(List(1), "0 Andante, 0 120, ");
              const auto* tempo = static_cast<const CTempoMarkChunk*>(Measure(1, 0).FindChunkByTag(tags::TempoMark));
              EXPECT_GT(tempo->GetPitch(), HeightAt(HighNote)) << "clear of the notes there";
          }},
-        {"replaced", pastes(1, 0), leaves(0, "0 Andante, 0 120, 4 Presto, 5 rit., 6 76, ")},
-        {"replaced by what has another tempo", pastes(4, 0), leaves(0, "0 Presto, 4 Presto, 5 rit., 6 76, ")},
+        {"replaced", pastes(1, 0), leaves(0, "0 Andante, 0 120, 4 Presto, 5 rit., 6 76, 7 Andante, ")},
+        {"replaced by what has another tempo", pastes(4, 0),
+         leaves(0, "0 Presto, 4 Presto, 5 rit., 6 76, 7 Andante, ")},
         {"replaced by words that leave it", pastes(5, 0),
-         leaves(0, "0 Andante, 0 rit., 0 120, 4 Presto, 5 rit., 6 76, ")},
-        {"replaced by another number", pastes(6, 0), leaves(0, "0 Andante, 0 76, 4 Presto, 5 rit., 6 76, ")},
-        {"a number where there was none", pastes(6, 1), leaves(0, "0 Andante, 0 120, 4 Presto, 5 rit., 6 76, ")},
+         leaves(0, "0 Andante, 0 rit., 0 120, 4 Presto, 5 rit., 6 76, 7 Andante, ")},
+        {"replaced by what says the same", pastes(7, 0),
+         leaves(0, "0 Andante, 0 120, 4 Presto, 5 rit., 6 76, 7 Andante, ")},
+        {"replaced by another number", pastes(6, 0), leaves(0, "0 Andante, 0 76, 4 Presto, 5 rit., 6 76, 7 Andante, ")},
+        {"a number where there was none", pastes(6, 1),
+         leaves(0, "0 Andante, 0 120, 4 Presto, 5 rit., 6 76, 7 Andante, ")},
         {"repeats the last one", [&] { Measure(0, 4).MakeRepeatLastWithUndo(edit); },
-         leaves(0, "0 Andante, 0 120, 4 Presto, 5 rit., 6 76, ")},
+         leaves(0, "0 Andante, 0 120, 4 Presto, 5 rit., 6 76, 7 Andante, ")},
     });
 }
 

@@ -13,6 +13,7 @@
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/MergePlan.h"
@@ -35,6 +36,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <unordered_set>
 
 namespace vx {
 
@@ -457,26 +459,55 @@ static bool IsTempoWord(const CMeasureChunk& chunk)
            (chunk.tag == tags::Text && BeginsPassage(static_cast<const CTextChunk&>(chunk).GetTextData(), false));
 }
 
-/// Replacing leaves what is said to all who play, unless the copy says something else to them. A tempo only gives way
-/// to another one. Returns whether the metronome marks of the copy come along: alone, one would change the tempo of
-/// what is there.
-static bool MakeRoomForSharedSigns(CEditTransaction& transaction, const CMeasure& copy, CMeasure& target)
+static bool SaysTheSame(const CMeasureChunk& one, const CMeasureChunk& other)
 {
-    const auto hasAny = [](const CMeasure& measure, auto isMeant) {
-        const auto& chunks = measure.GetChunks();
-        return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) { return isMeant(*chunk); });
-    };
-    const bool bringsWords =
-        hasAny(copy, [](const CMeasureChunk& chunk) { return ConcernsAll(chunk) && !IsTempoFigure(chunk); });
-    const bool bringsTempoWords = hasAny(copy, IsTempoWord);
-    const bool bringsFigures = hasAny(copy, IsTempoFigure) && (bringsWords || hasAny(target, IsTempoFigure));
-    target.DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) {
-        if (IsTempoFigure(chunk))
-            return bringsFigures || bringsTempoWords;
-        return ConcernsAll(chunk) && (IsTempoWord(chunk) ? bringsTempoWords : bringsWords) &&
-               (chunk.tag != tags::Text || !BelongsToPage(static_cast<const CTextChunk&>(chunk)));
-    });
-    return bringsFigures;
+    if (one.tag != other.tag)
+        return false;
+    if (one.tag == tags::Text)
+        return HaveSameWords(static_cast<const CTextChunk&>(one).GetTextData(),
+                             static_cast<const CTextChunk&>(other).GetTextData());
+    return one.GetSubkind() == other.GetSubkind() && one.GetName() == other.GetName();
+}
+
+/// Replacing leaves what is said to all who play, unless the copy says something else to them. A tempo only gives way
+/// to another one. Returns the ids of the copy's signs that stay out: those that are there, and metronome marks that
+/// would change the tempo of other music.
+static std::unordered_set<int32_t> SettleSharedSigns(CEditTransaction& transaction, const CMeasure& copy,
+                                                     CMeasure& target, const PasteContext& context)
+{
+    std::unordered_set<int32_t> staysOut;
+    bool bringsWords = false, bringsTempoWords = false;
+    for (const auto& sign : copy.GetChunks()) {
+        const bool isHeading = sign->tag == tags::Text && static_cast<const CTextChunk&>(*sign).StandsInHeader() &&
+                               context.titlesOfPieces.count(sign->GetId()) == 0;
+        if (!ConcernsAll(*sign) || IsTempoFigure(*sign) || isHeading)
+            continue;
+        const auto& there = target.GetChunks();
+        if (std::any_of(there.begin(), there.end(), [&](const auto& other) { return SaysTheSame(*sign, *other); })) {
+            staysOut.insert(sign->GetId());
+            continue;
+        }
+        bringsWords = true;
+        bringsTempoWords |= IsTempoWord(*sign);
+    }
+    const bool replaces = context.options.replaceContent;
+    auto* ownMark = static_cast<CTempoMarkChunk*>(target.FindChunkByTag(tags::TempoMark));
+    const auto* mark = static_cast<const CTempoMarkChunk*>(copy.FindChunkByTag(tags::TempoMark));
+    const bool changesMark = replaces && ownMark != nullptr && mark != nullptr;
+    if (changesMark) // It has its place among the signs there.
+        ownMark->ChangeWithUndo(transaction, mark->GetBeatUnit(), mark->GetBeatDots(), mark->GetBeatsPerMinute());
+    for (const auto& sign : copy.GetChunks()) {
+        if (IsTempoFigure(*sign) && (!replaces || !bringsWords || changesMark))
+            staysOut.insert(sign->GetId());
+    }
+    if (replaces)
+        target.DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) {
+            if (IsTempoFigure(chunk))
+                return bringsTempoWords && !changesMark;
+            return ConcernsAll(chunk) && (IsTempoWord(chunk) ? bringsTempoWords : bringsWords) &&
+                   (chunk.tag != tags::Text || !BelongsToPage(static_cast<const CTextChunk&>(chunk)));
+        });
+    return staysOut;
 }
 
 /// Whether a new first bar stands before a key, which it would take over if it had none.
@@ -496,8 +527,9 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
     if (target == nullptr)
         return;
     context.AddMeasureAssociation(GetId(), {target, offset});
-    const bool bringsFigures = context.options.CarriesSignatures() ||
-                               (context.options.replaceContent && MakeRoomForSharedSigns(transaction, *this, *target));
+    std::unordered_set<int32_t> staysOut;
+    if (!context.options.CarriesSignatures())
+        staysOut = SettleSharedSigns(transaction, *this, *target, context);
     MergePlan plan(context);
     if (offset == 0 && !context.IsPlanned(*this) && CountVerticalEvents() > 0 && target->CountVerticalEvents() > 0) {
         plan.Add(*this, *target);
@@ -538,7 +570,7 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
                 place->position = std::clamp(place->position, 0, MeasureWidth);
             if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(chunk.get()))
                 EventPaster(transaction, context, *place->measure).Paste(*event, place->position);
-            else if (CMeasureChunk* copy = IsTempoFigure(*chunk) && !bringsFigures
+            else if (CMeasureChunk* copy = staysOut.count(chunk->GetId()) != 0
                                                ? nullptr
                                                : PasteElement(transaction, *chunk, *place, offset, context))
                 context.AddAssociation(chunk->GetId(), *copy);
