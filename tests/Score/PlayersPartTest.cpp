@@ -259,6 +259,26 @@ TEST_F(PlayersPartTest, AMetronomeMarkStaysBesideItsWord)
     EXPECT_EQ(mark.GetPitch(), word.GetPitch());
 }
 
+/// It was read from a page, and so has a style of its own.
+TEST_F(PlayersPartTest, TheTitleOfALaterPieceStaysOverItsTempo)
+{
+    BuildPart(1, 2);
+    AddNote(Measure(0, 1), 4000, duration::Whole, 16);
+    Bar(1).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    score.textStyles.styles.resize(CETextStyleMgr::FirstOwnStyle + 1, score.textStyles.GetStyle(0));
+    auto& title = AddChunk<CTextChunk>(Measure(0, 1), 4000);
+    title.SetTextData(TextData("Mazurka", CETextStyleMgr::FirstOwnStyle));
+    title.SetPitch(HeightAt(24));
+    auto& tempo = AddChunk<CTempoSymbolChunk>(Measure(0, 1), 4000, CTempoSymbolChunk::Presto);
+    tempo.SetPitch(HeightAt(14));
+    Paginate();
+    const SystemLine& line = *Part().FindSystemLineOfBar(Bar(1));
+    ASSERT_EQ(&line.FirstBar(), &Bar(1)) << "a new piece begins a line";
+    KeepSignsClear(building, line);
+    EXPECT_GT(tempo.GetPitch(), HeightAt(16));
+    EXPECT_GT(title.GetPitch(), tempo.GetPitch());
+}
+
 TEST_F(PlayersPartTest, ALetterStaysOverItsTempo)
 {
     BuildPart(1, 1, 40000);

@@ -300,12 +300,14 @@ public:
     void KeepClear(CEditTransaction& transaction)
     {
         KeepJumpsClear(transaction);
-        // From the staff outwards, so that a tempo stays under the letter that stood over it.
+        // From the staff outwards, so that a tempo stays under the letter and the title that stood over it.
         const auto placeOf = [](const Row& row) {
             const CMeasureChunk& sign = *row.signs.front();
-            const bool isName =
-                sign.tag == tags::Text && NamesMovement(static_cast<const CTextChunk&>(sign).GetTextData());
-            return std::pair(&SignOf(isName ? tags::Rehearsal : sign.tag), row.box.low);
+            const auto* text = dynamic_cast<const CTextChunk*>(&sign);
+            const bool isTitle =
+                text != nullptr && MayBeTitle(*text) && BeginsTitledPiece(sign.GetMeasure()->GetSystem());
+            const bool isName = text != nullptr && NamesMovement(text->GetTextData());
+            return std::tuple(isTitle, &SignOf(isName ? tags::Rehearsal : sign.tag), row.box.low);
         };
         std::stable_sort(rows.begin(), rows.end(), [&](const Row& a, const Row& b) { return placeOf(a) < placeOf(b); });
         for (Row& row : rows) {

@@ -862,14 +862,6 @@ bool HasText(const CSystem& bar, bool (*isWanted)(const CTextChunk&))
     });
 }
 
-/// Those that were read from a page have styles of their own. The movements of a work only have their numbers and
-/// names.
-bool MayBeTitle(const CTextChunk& text)
-{
-    const TextData& words = text.GetTextData();
-    return text.StandsInHeader() && HasLetters(words) && !NamesMovement(words) && !IsTextForAll(words, false);
-}
-
 } // namespace
 
 std::vector<size_t> CountLinesOfPages(const CPart& part)
@@ -884,6 +876,12 @@ bool IsHeadingOfPiece(const CTextChunk& text)
 {
     const int32_t style = text.GetTextData().styleIndex;
     return (style == CETextStyleMgr::TitleStyle || style == CETextStyleMgr::ComposerStyle) && text.StandsInHeader();
+}
+
+bool MayBeTitle(const CTextChunk& text)
+{
+    const TextData& words = text.GetTextData();
+    return text.StandsInHeader() && HasLetters(words) && !NamesMovement(words) && !IsTextForAll(words, false);
 }
 
 bool BeginsTitledPiece(const CSystem& bar)
@@ -904,7 +902,7 @@ bool BeginsMovement(const CSystem& bar)
         kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat ||
         std::any_of(jumps.begin(), jumps.end(), [](const auto& jump) { return jump->IsInstruction(); });
     // Scanned pages have running heads, which look like titles in styles of their own.
-    const bool mayBeginWithTitle = bar.HasForcedBreak() && !bar.GetPart().pageSetup.FollowsScan();
+    const bool mayBeginWithTitle = !bar.GetPart().pageSetup.FollowsScan();
     return kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat ||
            (leadsBack && (HasText(bar, IsHeadingOfPiece) || HasNumberAndTempo(bar) ||
                           (mayBeginWithTitle && HasText(bar, MayBeTitle))));

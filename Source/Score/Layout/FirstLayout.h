@@ -34,6 +34,10 @@ bool BeginsTitledPiece(const CSystem& bar);
 /// Returns whether it is written in the style of titles or composers, as high as these stand.
 bool IsHeadingOfPiece(const CTextChunk& text);
 
+/// Those that were read from a page have styles of their own. The movements of a work only have their numbers and
+/// names.
+bool MayBeTitle(const CTextChunk& text);
+
 std::vector<size_t> CountLinesOfPages(const CPart& part);
 /// Returns whether somebody wants a new page behind this one although the movement goes on.
 bool EndsWithinMovement(const ScorePage& page);
