@@ -4,7 +4,9 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Files/RecordTags.h"
 
+#include <QDateTime>
 #include <QFile>
+#include <QFileInfo>
 #include <QtEndian>
 
 #include <algorithm>
@@ -59,6 +61,13 @@ AutosaveOrigin AutosaveOrigin::Read(const CString& autosavePath)
         origin.playersTitle = stream.ReadString();
     }
     return origin;
+}
+
+bool AutosaveOrigin::WasSavedAfter(const CString& autosavePath) const
+{
+    const QFileInfo own(path.ToQString());
+    return !path.IsEmpty() && !isProposed && own.exists() &&
+           own.lastModified() > QFileInfo(autosavePath.ToQString()).lastModified();
 }
 
 } // namespace vx

@@ -17,6 +17,8 @@ struct AutosaveOrigin
 
     void Write(CEnfOutStream& score) const;
     static AutosaveOrigin Read(const CString& autosavePath); ///< Empty when the file does not tell.
+    /// Whether the document's own file is newer: then the work has gone on there.
+    bool WasSavedAfter(const CString& autosavePath) const;
 };
 
 } // namespace vx

@@ -33,8 +33,13 @@ QString Describe(const AutosaveFile& file)
     const CString name = !origin.path.IsEmpty() && !origin.isProposed ? origin.path
                          : !origin.title.IsEmpty()                    ? origin.title
                                                                       : CString(saved.fileName());
-    return QStringLiteral("%1 (%2)").arg(name.ToQString(),
-                                         QLocale().toString(saved.lastModified(), QLocale::ShortFormat));
+    const auto timeOf = [](const QFileInfo& each) {
+        return QLocale().toString(each.lastModified(), QLocale::ShortFormat);
+    };
+    if (origin.WasSavedAfter(file.GetPath()))
+        return QObject::tr("%1 (%2; the file itself was saved later, %3)")
+            .arg(name.ToQString(), timeOf(saved), timeOf(QFileInfo(origin.path.ToQString())));
+    return QStringLiteral("%1 (%2)").arg(name.ToQString(), timeOf(saved));
 }
 
 /// The scores, and what each answer does to them.

@@ -3,6 +3,7 @@
 #include "App/AutosaveCounter.h"
 #include "App/PlaybackWindows.h"
 #include "App/Vexmora4App.h"
+#include "Framework/Core/Paths.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "MIDI/Midi.h"
@@ -195,8 +196,17 @@ ScoreLoadResult CVexmora4Doc::Retrieve(const CString& autosavePath)
     if (!LoadEnf(autosavePath, load))
         return result;
     playersTitle = retrievedFrom.playersTitle;
+    const auto nameAsRetrieved = [](const CString& name) {
+        return CString(QObject::tr("%1 (retrieved)").arg(name.ToQString()));
+    };
     if (!retrievedFrom.title.IsEmpty())
-        SetTitle(QObject::tr("%1 (retrieved)").arg(retrievedFrom.title.ToQString()));
+        SetTitle(nameAsRetrieved(retrievedFrom.title));
+    if (retrievedFrom.WasSavedAfter(autosavePath)) { // The newer work must not be replaced by this.
+        const CString& original = retrievedFrom.path;
+        retrievedFrom.path =
+            PathDirectoryPart(original, true) + nameAsRetrieved(FileTitleOf(original)) + FileExtensionOf(original);
+        retrievedFrom.isProposed = true;
+    }
     SetModified(true);
     return result;
 }

@@ -13472,6 +13472,10 @@ Jetzt speichern?</translation>
         <source>No barline can go through this tremolo or tuplet</source>
         <translation>Durch dieses Tremolo oder diese N-Tole kann kein Taktstrich gehen</translation>
     </message>
+    <message>
+        <source>%1 (%2; the file itself was saved later, %3)</source>
+        <translation>%1 (%2; die Datei selbst wurde später gespeichert, %3)</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

@@ -9,7 +9,9 @@
 #include "ImageEditor/Pdf/ConvertedPages.h"
 #include "Score/Score.h"
 
+#include <QDateTime>
 #include <QDir>
+#include <QLocale>
 
 #include <chrono>
 #include <csignal>
@@ -127,6 +129,19 @@ TEST_F(Recovery, OnlyNoDeletesTheScoreThatTheQuestionNames)
     EXPECT_TRUE(messages.last().contains(PathOf("a.enf").ToQString())) << messages.last().toStdString();
     EXPECT_EQ(ActiveDocument()->GetTitle(), "a (retrieved)");
     EXPECT_EQ(ActiveDocument()->DefaultSaveName(), PathOf("a"));
+}
+
+TEST_F(Recovery, WhatWasSavedLaterIsNotReplacedByTheRetrievedScore)
+{
+    EXPECT_EXIT(ChangeAScoreAndBeTerminated(), testing::KilledBySignal(SIGTERM), "");
+    const QDateTime later = QDateTime::currentDateTime().addSecs(600);
+    QFile saved(PathOf("a.enf").ToQString());
+    ASSERT_TRUE(saved.open(QIODevice::ReadWrite) && saved.setFileTime(later, QFileDevice::FileModificationTime));
+    saved.close();
+    replies = {Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::No)};
+    RunUntilAnswered();
+    EXPECT_TRUE(messages.first().contains(QLocale().toString(later, QLocale::ShortFormat)));
+    EXPECT_EQ(ActiveDocument()->DefaultSaveName(), PathOf("a (retrieved)"));
 }
 
 TEST_F(Recovery, AnOriginalThatIsMissingIsNamedUnlessItNeverWas)
