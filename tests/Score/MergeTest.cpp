@@ -87,6 +87,7 @@ TEST_F(MergeTest, MergedNotesKeepTheirTimesAndTheBarAddsUp)
         {"quarters against triplets", "4:60 4:62 2:64", "8t:72 8t:74 8t:76 4:77 2:72",
          "8t:72 8t:74 8t:76 4:77 2:72 & 4:60 4:62 2:64"},
         {"a third voice", "1:48", "4:72 4:74 2:76 & 2:60 2:62", "4:72 4:74 2:76 & 2:60 2:62 & 1:48"},
+        {"with a triplet of rests", "1:60 & 8t:r 8t:r 8t:r 2.:r", "1:72", "1:72 & 1:60"},
     };
     for (const auto& each : cases) {
         for (int bar = 0; bar < 4; ++bar)

@@ -86,6 +86,19 @@ int CPasteAssociationsMap::FindPastedVoice(const CMeasure& source, int voice) co
     return only;
 }
 
+bool CPasteAssociationsMap::LeavesOutVoice(const CMeasure& source, int voice) const
+{
+    const auto found = voices.find(source.GetId());
+    if (found == voices.end())
+        return false;
+    for (int copied = 0; copied < int(found->second.size()); ++copied) {
+        const bool isMeant = voice == CLongChunkData::AllVoices ? source.HasVoice(copied) : copied == voice;
+        if (isMeant && found->second[copied] != LeftOut)
+            return false;
+    }
+    return true;
+}
+
 std::optional<MeasureTime> CPasteAssociationsMap::FindPastedTime(const CMeasure& source, int32_t time) const
 {
     constexpr int32_t Tolerance = 4; // duration units; the lengths in tuplets are rounded down

@@ -59,6 +59,7 @@ public:
     void MapVoices(const CMeasure& source, const VoiceMap& newVoices) { voices[source.GetId()] = newVoices; }
     /// Returns the voice that a spanner gets which begins in this measure of the copy.
     int FindPastedVoice(const CMeasure& source, int voice) const;
+    bool LeavesOutVoice(const CMeasure& source, int voice) const; ///< with a spanner's voice, which may be AllVoices
 
     /// Says at which time a copied measure begins. That may be before the target's start or beyond its end.
     void AddTimeAssociation(int32_t sourceMeasureId, MeasureTime start) { times[sourceMeasureId] = start; }

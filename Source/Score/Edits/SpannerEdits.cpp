@@ -178,6 +178,10 @@ void RestoreOrderBehind(CEditTransaction& transaction, const CLongChunkEnd& sour
 CLongChunkData* CLongChunkData::CopyToStaff(CEditTransaction& transaction, CStaff& target,
                                             CPasteAssociationsMap& pasted) const
 {
+    // The rests of a triplet may have stayed out. It would shorten the notes that are there.
+    const bool changesNotes = tag == tags::Tuplet || tag == tags::OctaveLine;
+    if (changesNotes && startMarker != nullptr && pasted.LeavesOutVoice(*startMarker->GetMeasure(), GetVoice()))
+        return nullptr;
     PastedAnchors anchors = FindPastedAnchors(*this, pasted);
     if (anchors.markers.size() + anchors.chunks.size() < 2)
         return nullptr;
@@ -210,7 +214,7 @@ CLongChunkData* CLongChunkData::CopyToStaff(CEditTransaction& transaction, CStaf
     }
     copy->CopyAttributesWithUndo(transaction, *this);
     // A line over all voices may concern others where it goes, but what changes notes is for the copied ones alone.
-    if (startMarker != nullptr && (tag == tags::Tuplet || tag == tags::OctaveLine || GetVoice() != AllVoices))
+    if (startMarker != nullptr && (changesNotes || GetVoice() != AllVoices))
         copy->ChangeVoice(transaction, pasted.FindPastedVoice(*startMarker->GetMeasure(), GetVoice()));
     pasted.AddAssociation(GetId(), *copy);
     return copy;
