@@ -3,8 +3,10 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Finishing/FinishingSteps.h"
@@ -209,6 +211,48 @@ TEST_F(ScannedLinesTest, OnlyTheFirstLineStaysIndentedWhenBarsComeBeforeIt)
                     for (size_t line = 0; line < Part().CollectLines().size(); ++line)
                         EXPECT_EQ(Line(line).GetLeftIndent(), line == 0 ? Indent : 0) << line << ": " << Breaks();
                 }}});
+}
+
+TEST_F(ScannedLinesTest, NewLinesStandBelowTheLastOneWhileItsPageHasRoom)
+{
+    CheckEach({{"new bars",
+                [&] {
+                    PageRefill pages(edit, Part());
+                    for (int i = 0; i < BarsPerLine; ++i) {
+                        CSystem& bar = *Manager().InsertSystemWithUndo(edit, Manager().GetSystemCount(), true);
+                        Bar(4 * BarsPerLine + i).CopyLayoutTo(edit, bar, true, false);
+                    }
+                    pages.Run();
+                },
+                [&] {
+                    Part().Relayout();
+                    EXPECT_EQ(Breaks(), "4 4 4 | 4 2 2 4");
+                    ExpectLinesAtEqualDistances();
+                }}});
+}
+
+TEST_F(ScannedLinesTest, ABarThatNoLongerFitsItsLineStaysOnThePage)
+{
+    for (int bar = 4 * BarsPerLine; bar < 5 * BarsPerLine; ++bar) {
+        Measure(0, bar).DeleteChunksByTag(building, tags::VerticalEvent);
+        for (int i = 0; i < 8; ++i)
+            AddNote(Measure(0, bar), 1000 + i * 3900, duration::Eighth, 4);
+        Measure(0, bar).SelectMeasure();
+    }
+    document.SetPageBool(setting::ConstrainBarWidths, false);
+    Part().Relayout();
+    ScorePass(building, Part()).RespaceMarkedBars();
+    EXPECT_EQ(Paginate(), "4 4 4 | 4 1 1 1 | 1");
+    ExpectLinesAtEqualDistances();
+}
+
+TEST_F(ScannedLinesTest, NoLineIsAloneOnOtherPaperForWantOfALittleRoom)
+{
+    DocumentPageSetup setup = Part().pageSetup;
+    setup.mode = DocumentPageSetup::LooseLeaf;
+    setup.SetTemplate(DocumentPageSetup::SingleTemplate, Paper(26000, 5 * LineHeight - 3 * StaffSpace));
+    Part().SetPageSetupWithUndo(building, setup, true);
+    EXPECT_EQ(Part().GetPageCount(), 1) << Breaks();
 }
 
 TEST_F(ScannedLinesTest, ACorrectionLeavesTheLineAsItWasPrinted)

@@ -84,14 +84,16 @@ bool HasRoomForMusic(CSystem* bar)
 FormerLines::FormerLines(CPart& part) : part(part)
 {
     for (const SystemLine* line : part.CollectLines()) {
-        Line former = {{},
-                       line->GetNominalWidth(),
-                       WidthOfMusic(*line),
-                       std::max<int64_t>(line->GetNominalWidth(), line->GetBarAreaWidth()),
-                       line->GetPage().GetFormat(),
-                       LineSettings(line->FirstBar()),
-                       line->IsFirstOnPage(),
-                       line->IsLastOnPage()};
+        Line former = {
+            {},
+            line->GetNominalWidth(),
+            WidthOfMusic(*line),
+            std::max<int64_t>(line->GetNominalWidth(), line->GetBarAreaWidth()),
+            line->GetPage().GetFormat(),
+            LineSettings(line->FirstBar()),
+            line->FirstStaff() == nullptr ? 0 : line->FirstStaff()->FirstMeasure().GetParam(CMeasure::SpaceAbove),
+            line->IsFirstOnPage(),
+            line->IsLastOnPage()};
         for (const CSystem* bar : line->GetBars())
             former.bars.push_back({bar->GetId(), bar->GetNominalWidth(), RoomForNotes(*bar), StaffSpaceOf(*bar)});
         lines.push_back(std::move(former));
@@ -120,6 +122,14 @@ bool FormerLines::HaveSameBars() const
 {
     const BarsOfLines now = FindBarsNow();
     return std::equal(now.begin(), now.end(), lines.begin(), &HasBars);
+}
+
+bool FormerLines::BreakAsBefore() const
+{
+    const std::vector<SystemLine*> now = part.CollectLines();
+    return std::equal(
+        now.begin(), now.end(), lines.begin(), lines.end(),
+        [](const SystemLine* line, const Line& former) { return line->FirstBar().GetId() == former.bars.front().id; });
 }
 
 void FormerLines::KeepShortLines(CEditTransaction& transaction) const
@@ -383,7 +393,7 @@ void FormerLines::LeaveEndsOfPages(CEditTransaction& transaction) const
     if (!part.pageSetup.FollowsScan())
         return;
     const auto leaveEnds = [&] { // Each line that moves on may make room for another one.
-        for (size_t i = 0; i < lines.size() && LeaveEndsOnce(transaction); ++i)
+        for (size_t i = 0; i < part.CollectLines().size() && LeaveEndsOnce(transaction); ++i)
             part.Paginate(false);
     };
     leaveEnds();
@@ -419,35 +429,49 @@ bool FormerLines::ComeToTopOfPage(CEditTransaction& transaction, const ScorePage
 }
 
 /// The staff at the top or at the bottom of a scanned page has all the room up to the margin. Returns whether one that
-/// no longer stands there has left it.
+/// no longer stands there has left it, or could let in the line behind it, which never opened a page before.
 bool FormerLines::LeaveEndsOnce(CEditTransaction& transaction) const
 {
-    struct Moved
-    {
-        StaffLine* staffLine;
-        bool above;
-    };
-    std::vector<Moved> moved;
-    std::vector<int32_t> roomsAbove, roomsBelow; // of the other lines
+    std::vector<int32_t> roomsAbove, roomsBelow; // of the lines within pages
+    for (const Line& former : lines) {
+        if (!former.opensPage)
+            roomsAbove.push_back(former.roomAbove);
+    }
     for (const SystemLine* line : part.CollectLines()) {
         const Line* former = FindLineOf(line->FirstBar());
-        if (former == nullptr)
-            continue;
-        if (!former->opensPage)
-            roomsAbove.push_back(line->FirstStaff()->FirstMeasure().GetParam(CMeasure::SpaceAbove));
-        else if (!line->IsFirstOnPage())
-            moved.push_back({line->FirstStaff(), true});
-        if (!former->endsPage)
+        if (former != nullptr && !former->endsPage && line->LastStaff() != nullptr)
             roomsBelow.push_back(line->LastStaff()->FirstMeasure().GetParam(CMeasure::SpaceBelow));
-        else if (!line->IsLastOnPage())
-            moved.push_back({line->LastStaff(), false});
     }
     bool hasLeft = false;
-    for (const auto& [staffLine, above] : moved) {
-        const int32_t usual = FindUsualRoom(above ? roomsAbove : roomsBelow, *staffLine);
-        hasLeft |= staffLine->FirstMeasure().GetParam(above ? CMeasure::SpaceAbove : CMeasure::SpaceBelow) != usual;
-        above ? staffLine->SetSpaceAboveWithUndo(transaction, usual)
-              : staffLine->SetSpaceBelowWithUndo(transaction, usual);
+    const auto leaveBottom = [&](StaffLine& staffLine) {
+        const int32_t usual = FindUsualRoom(roomsBelow, staffLine);
+        hasLeft |= staffLine.FirstMeasure().GetParam(CMeasure::SpaceBelow) != usual;
+        staffLine.SetSpaceBelowWithUndo(transaction, usual);
+    };
+    for (const SystemLine* line : part.CollectLines()) {
+        const Line* former = FindLineOf(line->FirstBar());
+        if (former == nullptr || line->FirstStaff() == nullptr)
+            continue;
+        StaffLine& first = *line->FirstStaff();
+        const int32_t room = first.FirstMeasure().GetParam(CMeasure::SpaceAbove);
+        const int32_t usual = former->opensPage ? FindUsualRoom(roomsAbove, first) : former->roomAbove;
+        if (!line->IsFirstOnPage() && (former->opensPage ? room != usual : room < usual)) {
+            first.SetSpaceAboveWithUndo(transaction, usual);
+            hasLeft = true;
+        }
+        if (former->endsPage && !line->IsLastOnPage())
+            leaveBottom(*line->LastStaff());
+    }
+    for (size_t page = 1; page < part.GetPages().size(); ++page) {
+        const SystemLine& line = *part.GetPages()[page]->GetLines().front();
+        const Line* former = FindLineOf(line.FirstBar());
+        const bool openedPage =
+            former != nullptr && former->opensPage && former->bars.front().id == line.FirstBar().GetId();
+        const ScorePage& before = *part.GetPages()[page - 1];
+        StaffLine* last = before.GetLines().back()->LastStaff();
+        if (!openedPage && last != nullptr &&
+            before.HasRoomFor(line, last->GetSpaceBelow() - FindUsualRoom(roomsBelow, *last)))
+            leaveBottom(*last);
     }
     return hasLeft;
 }

@@ -22,6 +22,8 @@ public:
     explicit FormerLines(CPart& part);
 
     bool HaveSameBars() const; ///< whether none has come or gone
+    /// Returns whether each line begins with the same bar as before. The part must be paginated.
+    bool BreakAsBefore() const;
     /// For an edit that has made the paper wider or narrower: a piece of a few bars stays as wide as it was, and what
     /// else is shorter than the paper takes the same part of it.
     void KeepShortLines(CEditTransaction& transaction) const;
@@ -87,6 +89,7 @@ public:
         int64_t width;
         PageFormat page;
         LineSettings settings;
+        int32_t roomAbove;
         bool opensPage;
         bool endsPage;
     };

@@ -231,7 +231,7 @@ bool PageRefill::RunWithinLines(const std::vector<CSystem*>& edited)
         for (CSystem* bar : refilled)
             SpaceNaturally(transaction, *bar, true);
         renewal.RunNearby(transaction);
-        if (!haveSameBars) // That may have sent more lines to other pages.
+        if (!haveSameBars || !lines.BreakAsBefore()) // That may have sent more lines to other pages.
             lines.LeaveEndsOfPages(transaction);
     }
     renewal.PutTitlesBack(transaction);

@@ -200,6 +200,8 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     if (texts.has_value())
         texts->PutBack(transaction, *this);
     Relayout();
+    if (wasScanned && !setup.FollowsScan())
+        KeepPageTexts(transaction, *this, [&] { SaveLastPage(transaction, *this); });
 }
 
 void CScore::ApplyPageSetup(CEditTransaction& transaction, const DocumentPageSetup& setup, bool keepLineBreaks)

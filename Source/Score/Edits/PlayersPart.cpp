@@ -757,7 +757,7 @@ static void GiveLastLineCompany(CEditTransaction& transaction, CPart& part)
 /// Moves the lines from one bar to another together, if these then take a page less. Returns whether they do.
 static bool SavePage(CEditTransaction& transaction, CPart& part, int firstBar, int lastBar)
 {
-    constexpr size_t FewLines = 2, LeastPart = 3; // of a page that holds many lines, or few
+    constexpr size_t FewLines = 2, LeastPart = 2; // of a page that holds many lines, or few
     constexpr int LeastShare = 52, Step = 6;      // per cent of the spaces
     const int pageCount = part.GetPageCount();
     const CSystemManager& bars = part.GetSystemManager();

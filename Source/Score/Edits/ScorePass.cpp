@@ -17,6 +17,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/FormerLines.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/MeasureBeaming.h"
 #include "Score/Edits/MeasureStructureEdits.h"
@@ -598,6 +599,11 @@ bool ScorePass::RespaceMarkedBars()
             parts.insert(&bar.GetPart());
         }
     }
+    std::vector<FormerLines> lines;
+    for (CPart* part : parts) {
+        part->Paginate(false);
+        lines.emplace_back(*part);
+    }
     std::vector<int32_t> widths;
     for (int turn = 0; turn < MostTurns; ++turn) {
         for (CSystem* bar : marked)
@@ -610,6 +616,9 @@ bool ScorePass::RespaceMarkedBars()
         if (std::exchange(widths, now) == now)
             break;
     }
+    for (const FormerLines& former : lines)
+        if (!former.BreakAsBefore())
+            former.LeaveEndsOfPages(transaction);
     return !marked.empty();
 }
 

@@ -34,12 +34,22 @@ ScorePage::~ScorePage() = default;
 
 // Filling it
 
+int64_t ScorePage::FindExcess(const SystemLine& line) const
+{
+    return int64_t{GetHeaderHeight()} + usedHeight + line.GetHeight() - GetContentHeight();
+}
+
+bool ScorePage::HasRoomFor(const SystemLine& line, int32_t moreRoom) const
+{
+    return FindExcess(line) - moreRoom <= FreePaperBelow(line, format) && !line.FirstBar().HasForcedBreak();
+}
+
 bool ScorePage::AddSystem(std::unique_ptr<SystemLine>& line)
 {
     line->BuildStaffLines();
     const int32_t height = line->GetHeight();
-    const int64_t excess = int64_t{GetHeaderHeight()} + usedHeight + height - GetContentHeight();
-    if (!lines.empty() && (excess > FreePaperBelow(*line, format) || line->FirstBar().HasForcedBreak()))
+    const int64_t excess = FindExcess(*line);
+    if (!lines.empty() && !HasRoomFor(*line, 0))
         return false;
     if (!lines.empty() && excess > 0)
         line->GiveUpPaperBelow(static_cast<int32_t>(excess));

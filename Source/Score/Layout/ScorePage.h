@@ -36,6 +36,8 @@ public:
     /// Stretches the line to the width of the page and takes it, unless it does not fit any more or asks for a new
     /// page. The first line is always taken.
     bool AddSystem(std::unique_ptr<SystemLine>& line);
+    /// Whether it would take one more line if its others left that much more room.
+    bool HasRoomFor(const SystemLine& line, int32_t moreRoom) const;
     void FitHeightToFirstLine();
     void RelayoutLines(); ///< after edits that leave the bars where they are
 
@@ -103,6 +105,8 @@ private:
     PageFormat format;
     CPart& part;
     int index;
+    int64_t FindExcess(const SystemLine& line) const;
+
     int scoreIndex = -1;
     int32_t titleHeight = 0;
     int32_t composerHeight = 0;
