@@ -392,6 +392,19 @@ TEST_F(ScoreStructure, ADocumentThatWasInsertedTakesTitleAndSettingsFromItsMusic
     }
 }
 
+TEST_F(ScoreStructure, OneNameStaysBesideBothHandsOfAPianist)
+{
+    using bracketing::Brace;
+    const CSystemManager& bars = AddSource("I", 1, {{"Violin", "1:76"}, {"Piano", "1:72"}, {" ", "1:48"}});
+    bars.GetStaff(1)->SetBracketing(Brace.member | Brace.starts);
+    bars.GetStaff(2)->SetBracketing(Brace.member | Brace.ends);
+    Read();
+    Remove(Layout::Parts, {0});
+    const CSystemManager& part = Build();
+    EXPECT_EQ(part.GetStaff(0)->GetName(), "Piano");
+    EXPECT_EQ(part.GetStaff(1)->GetName(), " ");
+}
+
 TEST_F(ScoreStructure, ANewNameBringsItsInstrument)
 {
     constexpr int Cello = 42, Viola = 41, Clarinet = 71;

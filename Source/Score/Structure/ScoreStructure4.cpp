@@ -729,6 +729,17 @@ private:
         }
     }
 
+    /// One name stands beside both staves of a pianist when only the upper one has it. The lists still call the other
+    /// after its sound.
+    bool SharesNameOfHandAbove(size_t index, const CStaff& source) const
+    {
+        const auto isBlank = [](const CStaff& staff) { return staff.GetName().ToQString().trimmed().isEmpty(); };
+        const CStaff* above = source.GetPrevStaff();
+        return isBlank(source) && above != nullptr && !isBlank(*above) && above->IsInGrandStaffWith(source) &&
+               std::any_of(pieces.begin(), pieces.end(),
+                           [&](const Piece& piece) { return piece.staff + 1 == index && piece.source == above; });
+    }
+
     void FinishStaff(size_t index, const CString& name)
     {
         CStaff& staff = *newStaves[index];
@@ -738,7 +749,7 @@ private:
             LetFirstVoiceSoundLike(staff, source->voices.front());
         if (source == pieces.end() || GetNameForLists(*source->source) != name)
             RenameStaff(staff, name);
-        else if (!name.IsEmpty())
+        else if (!name.IsEmpty() && !SharesNameOfHandAbove(index, *source->source))
             staff.SetNamesWithUndo(transaction, name, staff.GetShortName());
         for (const Piece& piece : pieces) {
             if (piece.staff == index && GetTransposition(*piece.source, 0) != GetTransposition(staff, 0))
