@@ -712,6 +712,23 @@ TEST_F(MergeTest, ATieLeadsIntoNewBarsOnlyWhereTheirNoteWasHeldToo)
     });
 }
 
+TEST_F(MergeTest, AnOctaveLineOrATripletOfTwoVoicesChangesNoOthers)
+{
+    const MeasurePosition end = {&Measure(0, 0), MeasureWidth - 1};
+    for (const RecordTag tag : {tags::OctaveLine, tags::Tuplet}) {
+        WriteShortScore(edit, Manager(), 0, "4:72 4:74 2:76 & 1:60 | 1:84");
+        CLongChunkData* line = CLongChunkData::CreateWithUndo(
+            edit, tag, tag == tags::OctaveLine ? CAll8ChunkData::OctaveUp : 0, {&Measure(0, 0), 1}, end);
+        if (tag == tags::Tuplet)
+            static_cast<CTupletChunkData*>(line)->SetTupletRatioWithText(edit, 3, 2);
+        const std::string copied = Bars(0, 0, 1);
+        CopyBars(0, 0, {0});
+        CheckEach({{"", [&] { PasteBars(1, false); }, [&] { EXPECT_EQ(Bars(0, 1, 1), "1:84 & " + copied); }}});
+        for (const int bar : {0, 1})
+            Measure(0, bar).ClearWithUndo(edit, false);
+    }
+}
+
 TEST_F(MergeTest, AFadeOutOrABendHoldsOnlyForItsOwnMusic)
 {
     constexpr int Loud = MostMidiData << 7, Usual = 80 << 7, Bent = 500;

@@ -68,35 +68,18 @@ std::optional<MeasurePosition> CPasteAssociationsMap::FindPlannedPlace(const std
     return MeasurePosition{place.measure, place.position + std::clamp(position - from, -room, room)};
 }
 
-int CPasteAssociationsMap::FindPastedVoice(const CMeasure& source, int voice) const
+std::vector<int> CPasteAssociationsMap::FindPastedVoices(const CMeasure& source, int voice) const
 {
     const auto found = voices.find(source.GetId());
     if (found == voices.end())
-        return voice;
-    if (voice != CLongChunkData::AllVoices)
-        return std::max(found->second[voice], 0);
-    int only = CLongChunkData::AllVoices;
-    for (int copied = 0; copied < int(found->second.size()); ++copied) {
-        if (source.HasVoice(copied) && found->second[copied] != LeftOut) {
-            if (only != CLongChunkData::AllVoices)
-                return CLongChunkData::AllVoices;
-            only = found->second[copied];
-        }
-    }
-    return only;
-}
-
-bool CPasteAssociationsMap::LeavesOutVoice(const CMeasure& source, int voice) const
-{
-    const auto found = voices.find(source.GetId());
-    if (found == voices.end())
-        return false;
+        return {voice};
+    std::vector<int> pasted;
     for (int copied = 0; copied < int(found->second.size()); ++copied) {
         const bool isMeant = voice == CLongChunkData::AllVoices ? source.HasVoice(copied) : copied == voice;
         if (isMeant && found->second[copied] != LeftOut)
-            return false;
+            pasted.push_back(found->second[copied]);
     }
-    return true;
+    return pasted;
 }
 
 std::optional<MeasureTime> CPasteAssociationsMap::FindPastedTime(const CMeasure& source, int32_t time) const

@@ -7,6 +7,7 @@
 #include <map>
 #include <optional>
 #include <unordered_map>
+#include <vector>
 
 namespace vx {
 
@@ -57,9 +58,8 @@ public:
     bool IsPlanned(const CMeasure& source) const { return plannedPlaces.count(source.GetId()) > 0; }
 
     void MapVoices(const CMeasure& source, const VoiceMap& newVoices) { voices[source.GetId()] = newVoices; }
-    /// Returns the voice that a spanner gets which begins in this measure of the copy.
-    int FindPastedVoice(const CMeasure& source, int voice) const;
-    bool LeavesOutVoice(const CMeasure& source, int voice) const; ///< with a spanner's voice, which may be AllVoices
+    /// Returns the voices that have come of those for which a spanner counts that begins in this measure of the copy.
+    std::vector<int> FindPastedVoices(const CMeasure& source, int voice) const;
 
     /// Says at which time a copied measure begins. That may be before the target's start or beyond its end.
     void AddTimeAssociation(int32_t sourceMeasureId, MeasureTime start) { times[sourceMeasureId] = start; }

@@ -123,16 +123,41 @@ bool IsRepeated(const CLongChunkData& added, const CStaff& staff)
     };
     return std::any_of(staff.GetSpanners().begin(), staff.GetSpanners().end(), [&](const auto& other) {
         return other.get() != &added && other->tag == added.tag && other->IsComplete() &&
-               (isOssia || (other->GetKind() == added.GetKind() && other->GetVoice() == added.GetVoice())) &&
+               (isOssia || (other->GetKind() == added.GetKind() && other->ConcernsVoice(added.GetVoice()))) &&
                placeOf(other->GetStartMarker()) <= placeOf(added.GetStartMarker()) &&
                placeOf(other->GetEndMarker()) >= placeOf(added.GetEndMarker());
     });
+}
+
+/// Two copied voices under an octave line or in triplets may meet others for which that does not count. Then each gets
+/// its own, and one is seen.
+void CopyToOtherVoices(CEditTransaction& transaction, const CLongChunkData& source, const CLongChunkData& pasted,
+                       const PasteContext& context)
+{
+    if (pasted.tag != tags::OctaveLine && pasted.tag != tags::Tuplet)
+        return;
+    const std::vector<int> voices = context.FindPastedVoices(*source.GetStartMarker()->GetMeasure(), source.GetVoice());
+    for (size_t i = 1; i < voices.size(); ++i) {
+        const auto placeOf = [](const CLongChunkEnd& marker) {
+            return MeasurePosition{marker.GetMeasure(), marker.GetPosition()};
+        };
+        CLongChunkData* twin =
+            CLongChunkData::CreateWithUndo(transaction, pasted.tag, pasted.GetKind(), placeOf(*pasted.GetStartMarker()),
+                                           placeOf(*pasted.GetEndMarker()));
+        twin->CopyAttributesWithUndo(transaction, pasted);
+        twin->ChangeVoice(transaction, voices[i]);
+        twin->HideWithUndo(transaction, true);
+        if (IsRepeated(*twin, *twin->GetStaff()))
+            twin->DeleteWithUndo(transaction);
+    }
 }
 
 void PasteSpanners(CEditTransaction& transaction, const CStaff& source, CStaff& target, PasteContext& context)
 {
     for (const auto& spanner : source.GetSpanners()) {
         CLongChunkData* copy = spanner->CopyToStaff(transaction, target, context);
+        if (copy != nullptr)
+            CopyToOtherVoices(transaction, *spanner, *copy, context);
         if (copy != nullptr && IsRepeated(*copy, target)) {
             copy->DeleteWithUndo(transaction);
             context.EraseAssociation(spanner->GetId());

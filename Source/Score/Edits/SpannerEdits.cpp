@@ -178,9 +178,11 @@ void RestoreOrderBehind(CEditTransaction& transaction, const CLongChunkEnd& sour
 CLongChunkData* CLongChunkData::CopyToStaff(CEditTransaction& transaction, CStaff& target,
                                             CPasteAssociationsMap& pasted) const
 {
-    // The rests of a triplet may have stayed out. It would shorten the notes that are there.
     const bool changesNotes = tag == tags::Tuplet || tag == tags::OctaveLine;
-    if (changesNotes && startMarker != nullptr && pasted.LeavesOutVoice(*startMarker->GetMeasure(), GetVoice()))
+    const std::vector<int> voices = startMarker == nullptr
+                                        ? std::vector{GetVoice()}
+                                        : pasted.FindPastedVoices(*startMarker->GetMeasure(), GetVoice());
+    if (changesNotes && voices.empty()) // Its rests have stayed out, and it would shorten the notes that are there.
         return nullptr;
     PastedAnchors anchors = FindPastedAnchors(*this, pasted);
     if (anchors.markers.size() + anchors.chunks.size() < 2)
@@ -215,7 +217,7 @@ CLongChunkData* CLongChunkData::CopyToStaff(CEditTransaction& transaction, CStaf
     copy->CopyAttributesWithUndo(transaction, *this);
     // A line over all voices may concern others where it goes, but what changes notes is for the copied ones alone.
     if (startMarker != nullptr && (changesNotes || GetVoice() != AllVoices))
-        copy->ChangeVoice(transaction, pasted.FindPastedVoice(*startMarker->GetMeasure(), GetVoice()));
+        copy->ChangeVoice(transaction, voices.empty() ? 0 : voices.front());
     pasted.AddAssociation(GetId(), *copy);
     return copy;
 }
