@@ -4,6 +4,7 @@
 #include "MIDI/MidiTypes.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
@@ -931,6 +932,26 @@ TEST_F(SongsTest, BarsGoToTheirPlayersWhateverTheOrderOfTheStaves)
         addPlayers(each.staves);
         CheckEach({{"", [&] { PasteBar({0, 1, 2, 3, 4}); }, [&] { EXPECT_EQ(ListPastedNotes(), each.notes); }}});
     }
+}
+
+TEST_F(SongsTest, TheTempoOfASectionStandsOnTopOfAllStaves)
+{
+    CTempoMarkChunk::Insert(edit, Measure(0, 1), 9000);
+    Song().GetStaff(2)->SetName("Violino");
+    const auto countMarks = [&](int staff) {
+        const auto& chunks = Song().GetSystem(3)->GetMeasure(staff)->GetChunks();
+        return std::count_if(chunks.begin(), chunks.end(),
+                             [](const auto& chunk) { return chunk->tag == tags::TempoMark; });
+    };
+    CheckEach({
+        {"whole bars",
+         [&] {
+             PasteBar({0, 1, 2, 3});
+         },
+         [&] { EXPECT_EQ(std::pair(countMarks(0), countMarks(2)), std::pair(1L, 0L)); }},
+        {"one player's", [&] { PasteBar({0}); },
+         [&] { EXPECT_EQ(std::pair(countMarks(0), countMarks(2)), std::pair(0L, 1L)); }},
+    });
 }
 
 TEST_F(SongsTest, WhoeverHasNothingInNewBarsGoesOnThere)

@@ -13,6 +13,7 @@
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/PasteContext.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/RepeatedSignatures.h"
 #include "Score/Edits/SoundingPitch.h"
@@ -346,6 +347,7 @@ public:
                 TurnMovedStems(transaction, *measure, context);
         }
         context.pitches.WriteAccidentals(transaction);
+        PutSharedSignsOnTop(firstIndex);
         if (ties)
             ties->LeadToHeldNotes(context);
         target.CountFirstBarUnlessUpbeat(transaction, hadUpbeat);
@@ -364,6 +366,31 @@ private:
 
         for (const auto& measure : bar.GetMeasures())
             vx::DropRepeatedSignatures(transaction, *measure);
+    }
+
+    /// What the top staff of whole bars tells all who play comes to the top staff here.
+    void PutSharedSignsOnTop(int firstIndex)
+    {
+        const auto top = std::find_if(staves.begin(), staves.end(), [](const auto& pair) {
+            return !pair.first->IsOssia() && pair.first->GetIndex() == 0;
+        });
+        if (!context.copiesWholeBars || top == staves.end())
+            return;
+        for (const CMeasure* from : top->first->GetMeasures()) {
+            const CMeasure& pasted = *top->second->GetMeasure(firstIndex + from->GetIndex());
+            CMeasure* highest = pasted.GetSystem().GetFirstVisibleMeasure();
+            if (highest == nullptr || highest == &pasted || highest->GetStaff().IsOssia())
+                continue;
+            for (const auto& chunk : from->GetChunks()) {
+                auto* sign = ConcernsAll(*chunk) ? context.Find<CMeasureChunk>(chunk->GetId()) : nullptr;
+                if (sign == nullptr)
+                    continue;
+                if (FindSameSign(*highest, *sign) != nullptr)
+                    sign->DeleteWithUndo(transaction);
+                else
+                    sign->MoveToMeasure(transaction, *highest, sign->GetPosition());
+            }
+        }
     }
 
     /// Ossias go with their staves. One whose staff is not in the copy counts as a staff itself.

@@ -113,6 +113,23 @@ bool IsSameTempo(const CMeasureChunk& a, const CMeasureChunk& b)
                                word->GetTempoValue() == other->GetTempoValue());
 }
 
+} // namespace
+
+CMeasureChunk* FindSameSign(const CMeasure& measure, const CMeasureChunk& sign)
+{
+    const auto& chunks = measure.GetChunks();
+    const auto same = std::find_if(chunks.begin(), chunks.end(), [&](const auto& own) {
+        if (own->tag != sign.tag)
+            return false;
+        if (const auto* text = dynamic_cast<const CTextChunk*>(&sign))
+            return HaveSameWords(static_cast<const CTextChunk&>(*own).GetTextData(), text->GetTextData());
+        return IsSameTempo(*own, sign) && std::abs(own->GetPosition() - sign.GetPosition()) < MeasureWidth / 4;
+    });
+    return same == chunks.end() ? nullptr : same->get();
+}
+
+namespace {
+
 /// Of several numbers at one moment the players follow one. The others are mostly those of a MIDI file, which nobody
 /// sees any longer.
 bool IsOverruledNumber(const CMeasureChunk& sign)
@@ -129,21 +146,6 @@ bool IsOverruledNumber(const CMeasureChunk& sign)
     return std::any_of(measures.begin(), measures.end(), [&](const auto& measure) {
         return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), overrules);
     });
-}
-
-/// Returns null when there is none. A large score repeats its tempos above some groups of staves, not quite at the same
-/// place.
-CMeasureChunk* FindSame(const CMeasure& measure, const CMeasureChunk& sign)
-{
-    const auto& chunks = measure.GetChunks();
-    const auto same = std::find_if(chunks.begin(), chunks.end(), [&](const auto& own) {
-        if (own->tag != sign.tag)
-            return false;
-        if (const auto* text = dynamic_cast<const CTextChunk*>(&sign))
-            return HaveSameWords(static_cast<const CTextChunk&>(*own).GetTextData(), text->GetTextData());
-        return IsSameTempo(*own, sign) && std::abs(own->GetPosition() - sign.GetPosition()) < MeasureWidth / 4;
-    });
-    return same == chunks.end() ? nullptr : same->get();
 }
 
 bool IsUnseen(const CMeasureChunk& sign)
@@ -195,7 +197,7 @@ void CopySigns(CEditTransaction& transaction, const CMeasure& from, CMeasure& to
     for (const auto& sign : from.GetChunks()) {
         if (!ConcernsAll(*sign) || IsOverruledNumber(*sign))
             continue;
-        CMeasureChunk* same = FindSame(to, *sign);
+        CMeasureChunk* same = FindSameSign(to, *sign);
         if (same == nullptr) {
             CMeasureChunk& copy = *InsertCopyOfChunk(transaction, to, *sign, sign->GetPosition());
             if (dynamic_cast<const ITempoChange*>(&copy) != nullptr && copy.GetTime() != sign->GetTime())

@@ -16,6 +16,9 @@ class SystemLine;
 
 /// Whether a sign stands at one staff but concerns all who play, as tempos, rehearsal marks and titles do.
 bool ConcernsAll(const CMeasureChunk& sign);
+/// Returns the one of a measure that says the same as that of another staff, or null. A large score repeats its tempos
+/// above some groups of staves, not quite at the same place.
+CMeasureChunk* FindSameSign(const CMeasure& measure, const CMeasureChunk& sign);
 /// Copies those of the other staves to the one that will stand without them, unless it has the same.
 void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CStaff*>& others, CStaff& staff);
 /// The same for a measure that is about to go or to be cleared: they come to the topmost one that stays.
