@@ -15,6 +15,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
@@ -675,6 +676,28 @@ TEST_F(PropertiesToolTest, ChordSymbolsMakeWayForTheNoteValuesOfATablature)
     RunOnStaff(Tablature, 0, {Ok()});
     ASSERT_TRUE(Measure(0, 1).GetStaff().IsTablature());
     EXPECT_GE(StaffSign::Find(symbol)->GetExtent().bottom, ExtentOf(*Event(0, 1, 0).CollectVoices().front()).top);
+}
+
+TEST_F(PropertiesToolTest, ATablatureLeavesTheLetterOverItsBarAndTheGuitarItsName)
+{
+    constexpr int ElectricGuitar = 27;
+    CStaff& staff = Measure(0, 0).GetStaff();
+    staff.SetVoiceInstrumentWithUndo(Edit(), 0, ElectricGuitar);
+    staff.SetNamesWithUndo(Edit(), "Electric Guitar", "E-Gt.");
+    CTextChunk& letter = *CTextChunk::Insert(Edit(), Measure(0, 1), 2000, tags::Rehearsal);
+    letter.SetPitchWithUndo(Edit(), HeightAt(34)); // clear of the note values that come under it
+    ShowScore();
+    const auto distance = [&] {
+        const CMeasure& measure = *letter.GetMeasure();
+        return (StaffSign(letter).GetExtent().bottom - ExtentOfLines(measure).top) *
+               measure.GetParam(CMeasure::LineSpacing) / Steps(2);
+    };
+    const int32_t before = distance();
+    RunOnStaff(Tablature, 0, {Ok()});
+    ASSERT_TRUE(staff.IsTablature());
+    EXPECT_NEAR(distance(), before, UnitsPerMillimetre / 10);
+    EXPECT_EQ(staff.GetName(), "Electric Guitar");
+    EXPECT_EQ(staff.GetVoiceProgram(0), ElectricGuitar);
 }
 
 TEST_F(PropertiesToolTest, AnOrdinaryStaffKeepsItsClefsWhenItIsMadeOrdinary)

@@ -298,6 +298,15 @@ bool IsForBass(const CMeasure& measure)
     return measure.GetLineCount() != GuitarStrings && reachesBelowGuitar;
 }
 
+/// Whether the staff is a guitar's already, or a bass guitar's. Then the player keeps his instrument and its name.
+bool IsPlayedOn(CStaff& staff, bool bass)
+{
+    constexpr int FirstGuitar = 24, FirstBass = 32, FirstAfterBasses = 40; // programs of General MIDI
+    const int program = staff.GetVoiceProgram(0);
+    return !staff.IsPercussion() &&
+           (bass ? program >= FirstBass && program < FirstAfterBasses : program >= FirstGuitar && program < FirstBass);
+}
+
 void WriteUnderClef(CEditTransaction& transaction, CStaff& staff, CClefChunk::Kind clef)
 {
     const EditLevel level(transaction, undo::InsertClef);
@@ -337,15 +346,17 @@ bool CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int strin
     chords.WriteAsFrets();
     KeepVoicesOfTablature(transaction, *this);
 
-    // Without names and programs of its own it has those of the instrument. Its music goes on sounding as high as
+    // Without names and programs of its own it has those of the new instrument. Its music goes on sounding as high as
     // before, although guitars are written an octave higher than they sound.
     VoiceTranspositions transpositions = GetTranspositions(*this);
     for (int& semitones : transpositions)
         semitones -= octavesBelow * SemitonesInOctave;
-    SetTemplateWithUndo(transaction, IsForBass(*GetMeasure(0)) ? BassGuitar : Guitar);
-    SetNamesWithUndo(transaction, {}, {});
-    for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice)
-        SetVoiceInstrumentWithUndo(transaction, voice, ProgramOfInstrument);
+    if (const bool isBass = IsForBass(*GetMeasure(0)); !IsPlayedOn(*this, isBass)) {
+        SetTemplateWithUndo(transaction, isBass ? BassGuitar : Guitar);
+        SetNamesWithUndo(transaction, {}, {});
+        for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice)
+            SetVoiceInstrumentWithUndo(transaction, voice, ProgramOfInstrument);
+    }
     if (!chords.IsEmpty())
         SetTranspositionsWithUndo(transaction, *this, transpositions);
     return !chords.HaveLeftOctave();

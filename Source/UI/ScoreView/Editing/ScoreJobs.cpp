@@ -6,6 +6,8 @@
 #include "Score/Edits/DiagramRoom.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/PlayersPart.h"
+#include "Score/Edits/SignDistances.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -59,12 +61,14 @@ void SetLines(CEditTransaction& transaction, CStaff& staff, const StaffLines& li
 bool ChangeType(CEditTransaction& transaction, CStaff& staff, const StaffType& type, const Reach& reach)
 {
     const bool wasTablature = staff.IsTablature();
+    const SignDistances signs(staff);
     const int lastBar = staff.GetManager().GetSystemCount() - 1;
     switch (type.kind) {
     case StaffType::Tablature: {
         const bool reachesAll =
             staff.ConvertToTablatureWithUndo(transaction, type.lines.count, type.tuning, type.chooseFretsAnew);
         staff.SetLineSpacingRange(transaction, TablatureStaffSpace, 0, lastBar);
+        signs.Keep(transaction, staff);
         return reachesAll;
     }
     case StaffType::Percussion:
@@ -80,6 +84,7 @@ bool ChangeType(CEditTransaction& transaction, CStaff& staff, const StaffType& t
     }
     if (wasTablature)
         staff.SetLineSpacingRange(transaction, StaffSpaceAfterTablature, 0, lastBar);
+    signs.Keep(transaction, staff);
     return true;
 }
 
@@ -171,6 +176,7 @@ bool ApplyStaffChanges(ScoreContext& context, CStaff& clicked, const StaffChange
         stages.push_back([&] { // The note values stand where the chord symbols were.
             clicked.GetPart().Relayout();
             MakeRoomForDiagrams(transaction, clicked.GetPart().CollectLines());
+            KeepSignsClear(transaction, clicked.GetPart());
         });
     if (wanted.barsPerLine)
         stages.push_back([&] {
