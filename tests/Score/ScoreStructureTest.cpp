@@ -624,6 +624,27 @@ TEST_F(ScoreStructure, APlayerReadsTheAccidentalsAndFermatasThatStoodAtOthers)
     for (const CVerticalEventChunk* event : alto.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents())
         fermatas.push_back(event->GetVoiceChunk(0)->GetFermata() != 0);
     EXPECT_THAT(fermatas, ElementsAre(false, false, false, true));
+    // Her quarter gets as much time as the half note over it.
+    const double added = 2 * (100.0 / held.front()->GetPlaybackValue() - 1);
+    const CVerticalEventChunk& last = *alto.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().back();
+    EXPECT_NEAR(last.GetVoiceChunk(0)->GetPlaybackValue(), 100 / (1 + added), 1);
+}
+
+TEST_F(ScoreStructure, TheDrumsSlowDownWithTheOthers)
+{
+    CSystemManager& source = AddSource(
+        "I", 2, {{"Pan", "4:72 4:74 4:76 4:77 | 4:72 4:74 4:76 4:77"}, {"Iron", "4:60 4:60 4:60 4:60 | 1:60"}});
+    CEditTransaction& edit = sources[0]->GetTransaction();
+    source.GetStaff(1)->GetMeasure(1)->MakeRepeatLastWithUndo(edit);
+    CLongChunkData::CreateWithUndo(edit, tags::Accelerando, CAccelerandoChunkData::Ritenuto,
+                                   {source.GetStaff(0)->GetMeasure(1), 0},
+                                   {source.GetStaff(0)->GetMeasure(1), MeasureWidth});
+    sources[0]->GetScore().RelayoutParts();
+    Read();
+    Remove(Layout::Parts, {0});
+    const CStaff& iron = *Build().GetStaff(0);
+    ASSERT_EQ(iron.GetSpanners().size(), 1U);
+    EXPECT_EQ(iron.GetSpanners().front()->GetCovered().size(), 4U);
 }
 
 TEST_F(ScoreStructure, ASingerTakesAlongTheWordsBetweenTheStavesAndAnInstrumentNone)

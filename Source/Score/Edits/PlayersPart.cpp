@@ -19,6 +19,7 @@
 #include "Score/Drawing/PageSymbols.h"
 #include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/VoicesOfPlayer.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Instruments/InstrumentTable.h"
@@ -166,6 +167,7 @@ void CopyFermatas(CEditTransaction& transaction, const CMeasure& from, CMeasure&
 {
     if (!from.HasFermatas() || from.GetStaff().IsOssia())
         return;
+    WriteOutRepeat(transaction, to);                      // The sign would hide where to hold.
     if (!to.IsVisible() && to.CountVerticalEvents() == 0) // in a line that left the staff out
         to.InsertWholeRest(transaction);
     const auto chunksOf = [](const CMeasure& measure) {
@@ -228,6 +230,8 @@ void CopyTempoLines(CEditTransaction& transaction, const CMeasure& from, CStaff&
         if (line->tag != tags::Accelerando || !line->IsComplete() || line->GetStartMarker()->GetMeasure() != &from ||
             isIn(*line))
             continue;
+        for (int bar = from.GetIndex(); bar <= line->GetEndMarker()->GetMeasure()->GetIndex(); ++bar)
+            WriteOutRepeat(transaction, *to.GetMeasure(bar)); // Its notes get slower or faster.
         CPasteAssociationsMap places;
         for (const CMeasure* measure : from.GetStaff().GetMeasures())
             places.AddMeasureAssociation(measure->GetId(), {to.GetMeasure(measure->GetIndex()), 0});

@@ -16,6 +16,7 @@
 #include "Score/System.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace vx {
 
@@ -118,6 +119,24 @@ void LeaveOnlyVoices(CEditTransaction& transaction, const std::vector<CMeasure*>
     pitches.WriteAccidentals(transaction);
 }
 
+/// In duration units, as far as the bar lasts.
+static double FindTime(const CDurationChunk& chunk)
+{
+    const int32_t start = chunk.GetStartTime();
+    return std::max(std::min(start + chunk.GetLength(true), chunk.GetMeasure()->GetMeasureLength()) - start, 1);
+}
+
+/// Returns the percentage of the tempo at which a fermata over this note takes as much more time as the held one.
+static int32_t FindPlaybackValue(const CDurationChunk& chunk, const CDurationChunk& held)
+{
+    constexpr double Slowest = 5, Fastest = 99;
+    const auto percent = static_cast<int8_t>(held.GetPlaybackValue());
+    if (percent <= 0) // It is only seen.
+        return held.GetPlaybackValue();
+    const double added = (100.0 / percent - 1) * FindTime(held) / FindTime(chunk);
+    return static_cast<int32_t>(std::lround(std::clamp(100 / (1 + added), Slowest, Fastest)));
+}
+
 void HoldWithOther(CEditTransaction& transaction, const std::vector<CDurationChunk*>& own, const CDurationChunk& held)
 {
     constexpr int32_t Rounding = 8; // of tuplets
@@ -127,15 +146,20 @@ void HoldWithOther(CEditTransaction& transaction, const std::vector<CDurationChu
     for (CDurationChunk* chunk : own) {
         if (chunk->GetStartTime() >= end || chunk->GetStartTime() + chunk->GetLength(true) <= start)
             continue;
-        if (chunk->GetFermata() != 0)
-            return;
-        if (last == nullptr || chunk->GetStartTime() > last->GetStartTime())
+        if (last == nullptr || chunk->GetStartTime() > last->GetStartTime() || chunk->GetFermata() != 0)
             last = chunk;
+        if (chunk->GetFermata() != 0)
+            break;
     }
     if (last == nullptr)
         return;
-    last->SetFermataWithUndo(transaction, held.GetFermata());
-    last->SetParamWithUndo(transaction, CDurationChunk::PlaybackValue, held.GetPlaybackValue());
+    // All go on together, however long the note of each is.
+    const int32_t value = FindPlaybackValue(*last, held);
+    const bool hasOwn = last->GetFermata() != 0;
+    if (!hasOwn)
+        last->SetFermataWithUndo(transaction, held.GetFermata());
+    if (!hasOwn || (last->GetPlaybackValue() <= 100 && value < last->GetPlaybackValue()))
+        last->SetParamWithUndo(transaction, CDurationChunk::PlaybackValue, value);
 }
 
 void KeepLengthOfShortBar(CEditTransaction& transaction, CMeasure& measure, int32_t length)

@@ -21,7 +21,7 @@ void LeaveOnlyVoices(CEditTransaction& transaction, const std::vector<CMeasure*>
                      const std::vector<int>& voices);
 
 /// A fermata that is printed once holds all who play. Puts it over the last of the own notes and rests that sound with
-/// the held one, unless one of them has its own.
+/// the held one, unless one of them has its own, and has it take as much time.
 void HoldWithOther(CEditTransaction& transaction, const std::vector<CDurationChunk*>& own, const CDurationChunk& held);
 
 /// An upbeat lasts as long as its notes. A player who rests there has none, and waits no longer: his bar gets the
