@@ -224,6 +224,32 @@ TEST_F(PlayersPartTest, WordsAtTheEndOfALineBeginEarlierThanRunIntoTheMargin)
     EXPECT_GT(tempo.GetPitch(), text.GetPitch());
 }
 
+TEST_F(PlayersPartTest, WordsMayStandInTheMarginButNotRunOffThePaper)
+{
+    BuildPart(1, 4, 5000);
+    constexpr int32_t RightMargin = 10000;
+    Part().pageSetup = LooseLeaves(20000, 40000);
+    for (PageFormat& format : Part().pageSetup.templates) {
+        format.width += RightMargin - format.rightMargin;
+        format.rightMargin = RightMargin;
+    }
+    Paginate();
+    StaffLine& line = *Line(0).FirstStaff();
+    const PageFormat& page = Line(0).GetPage().GetFormat();
+    const auto rightOf = [&](const char* words) {
+        auto& text = AddChunk<CTextChunk>(Measure(0, 3), 16000);
+        text.SetTextData(TextData(words, 0));
+        text.SetPitch(HeightAt(12));
+        line.BuildDisplayItems();
+        const HitItem& item = *text.GetFirstHandleItem();
+        EXPECT_LE(page.leftMargin + item.right, page.width) << words;
+        EXPECT_EQ(text.GetMeasure(), &Measure(0, 3));
+        return item.right;
+    };
+    EXPECT_GT(rightOf("dolce"), line.GetWidth());
+    EXPECT_GT(rightOf("sempre dolcissimo e cantabile"), line.GetWidth());
+}
+
 TEST_F(PlayersPartTest, AFullPageKeepsItsLinesWhenASignOverOneOfThemNeedsRoom)
 {
     constexpr int Lines = 4;

@@ -431,7 +431,9 @@ private:
     /// What would run into the margin begins earlier, but a tempo only as long as it counts from the same note.
     void KeepInLine(CEditTransaction& transaction, Row& row) const
     {
-        const int32_t excess = row.box.right - staffLine.GetWidth();
+        const auto* text = row.signs.size() == 1 ? dynamic_cast<const CTextChunk*>(row.signs.front()) : nullptr;
+        const int32_t heldBack = text == nullptr ? 0 : FindExcess(*text, RightOfText(*text)); // from the paper's edge
+        const int32_t excess = row.box.right + heldBack - staffLine.GetWidth();
         const auto findEvent = [](const CMeasure& measure, int32_t position) {
             const CVerticalEventChunk* above = measure.FindEventOfSign(position);
             return above != nullptr ? above : measure.FindNearestVerticalEvent(position, 1);
@@ -439,7 +441,7 @@ private:
         const auto findPosition = [&](const CMeasureChunk& sign) {
             return sign.GetPosition() - StaffObstacles::AsPositions(*sign.GetMeasure(), excess);
         };
-        const bool isText = !keepsNotes && row.signs.size() == 1 && row.signs.front()->tag == tags::Text;
+        const bool isText = !keepsNotes && text != nullptr && text->tag == tags::Text;
         if (excess <= 0 || (!isText && std::any_of(row.signs.begin(), row.signs.end(), [&](const CMeasureChunk* sign) {
                 const CMeasure& measure = *sign->GetMeasure();
                 const bool leavesBar = keepsNotes && measure.XOfPosition(sign->GetPosition()) < excess;
@@ -458,8 +460,8 @@ private:
             else
                 sign->MoveToMeasure(transaction, *measure, measure->PositionOfX(x));
         }
-        row.box.left -= excess;
-        row.box.right -= excess;
+        row.box.left -= excess - heldBack;
+        row.box.right -= excess - heldBack;
     }
 
     void Widen(CEditTransaction& transaction, CMeasure::Param side, int32_t reach) const

@@ -47,7 +47,7 @@ int32_t FindExcess(CTextChunk& words)
     const CMeasure& measure = *words.GetMeasure();
     const int32_t end = EndsWithItsBar(words) ? measure.XOfPosition(MeasureWidth)
                                               : measure.GetSystemWidth() + FindRoomBehind(measure.GetSystem());
-    return measure.XOfPosition(StaffSign(words).GetStretches().front().to) - end;
+    return RightOfText(words) + HeadWidth(measure.GetRowLineSpacing(), false) / 2 - end;
 }
 
 /// Words that are longer than their bar begin over the one before it.

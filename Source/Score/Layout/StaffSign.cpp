@@ -15,8 +15,10 @@
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/ETextStyleMgr.h"
 #include "Score/Layout/Fingerings.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffObstacles.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -97,6 +99,8 @@ int32_t HalfWidthOfNumber(const CTupletChunkData& tuplet, const CMeasure& measur
 
 Extent ReachOfText(const CTextChunk& text) { return TextBox(text).reach; }
 
+int32_t RightOfText(const CTextChunk& text) { return text.GetLinearX() + TextBox(text).right; }
+
 ChordSymbolSize::ChordSymbolSize(const CGuitarChordChunk& symbol)
 {
     constexpr int32_t LargestPercent = 1000; // A damaged file may hold any size.
@@ -154,8 +158,12 @@ StaffSign::StaffSign(CMeasureSimplePosChunk& mark) : mark(&mark)
     const int32_t head = measure.GetLayoutClearance();
     // Fingers of neighbouring notes stand side by side. Words keep clear of the ledger line of the note behind them.
     const bool isFingering = FindFingeredEvent(*text) != nullptr;
-    AddStretch(measure, mark.GetPosition() - (isFingering ? 0 : head),
-               mark.GetPosition() + StaffObstacles::AsPositions(measure, box.right) + (isFingering ? 0 : head / 2));
+    const int32_t excess = StaffObstacles::AsPositions(measure, FindExcess(mark, mark.GetLinearX() + box.right));
+    const int32_t from = mark.GetPosition() - excess;
+    AddStretch(measure, from - (isFingering ? 0 : head),
+               from + StaffObstacles::AsPositions(measure, box.right) + (isFingering ? 0 : head / 2));
+    if (excess > 0)
+        AddBarsBefore(measure, from);
 }
 
 StaffSign::StaffSign(CLongChunkData& line) : line(&line)
@@ -269,9 +277,22 @@ CTempoSymbolChunk* FindWordBeside(const CTempoMarkChunk& mark)
     return nullptr;
 }
 
+/// Returns how far a text may run into the margin behind the line of a bar: the user may have put it there.
+static int32_t FindPaperBehindLine(const CSystem& bar)
+{
+    const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
+    if (line == nullptr)
+        return 0;
+    const PageFormat& page = line->GetPage().GetFormat();
+    const int32_t lineEnd = page.leftMargin + line->GetLeftIndent() + line->GetBarAreaWidth();
+    return std::max(page.width - Unprinted - lineEnd, 0);
+}
+
 int32_t FindExcess(const CMeasureChunk& mark, int32_t right)
 {
-    const bool mayMove = mark.tag == tags::TempoMark || mark.tag == tags::TempoSymbol || mark.tag == tags::Expression;
+    const bool isText = mark.tag == tags::Text;
+    const bool mayMove =
+        isText || mark.tag == tags::TempoMark || mark.tag == tags::TempoSymbol || mark.tag == tags::Expression;
     const CMeasure& measure = *mark.GetMeasure();
     if (!mayMove || measure.GetStaff().GetPart().pageSetup.FollowsScan())
         return 0;
@@ -279,7 +300,10 @@ int32_t FindExcess(const CMeasureChunk& mark, int32_t right)
     for (const CSystem* next = measure.GetSystem().GetNextSystem();
          next != nullptr && !next->OpensLine() && room < right; next = next->GetNextSystem())
         room += next->GetWidth();
-    return std::max(right - room, 0);
+    if (isText && right > room)
+        room += FindPaperBehindLine(measure.GetSystem());
+    const bool isTitle = isText && right > room && BelongsToPage(static_cast<const CTextChunk&>(mark));
+    return isTitle ? 0 : std::max(right - room, 0);
 }
 
 std::vector<StaffSign> CollectSigns(const CStaff& staff)

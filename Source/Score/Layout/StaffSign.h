@@ -72,6 +72,8 @@ int32_t HalfWidthOfNumber(const CTupletChunkData& tuplet, const CMeasure& measur
 
 /// Returns how far the letters of a text, or its frame, reach from its height.
 Extent ReachOfText(const CTextChunk& text);
+/// Returns the x in its bar at which it ends when it begins at its position, however far that is.
+int32_t RightOfText(const CTextChunk& text);
 
 /// The size of a chord symbol, in layout units: it is as large on all staves.
 struct ChordSymbolSize
@@ -93,7 +95,7 @@ int32_t RoomOfWord(const CTempoSymbolChunk& word, int32_t staffSpace);
 int32_t WidthOfWord(const CTempoSymbolChunk& word, int32_t staffSpace);
 
 /// Returns how far a mark would run into the margin behind its line when it ends at this x of its bar. It begins so
-/// much earlier. Texts stay where the user has put them, and all else on the pages of a scan.
+/// much earlier. Texts may stand in the margin, but not run off the paper. On the pages of a scan all stays.
 int32_t FindExcess(const CMeasureChunk& mark, int32_t right);
 
 /// Returns the signs that are to be seen beside a staff.
