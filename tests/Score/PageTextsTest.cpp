@@ -850,6 +850,18 @@ TEST_F(PagesOfPaper, ShowATempoOverASmallStaffAsLargeAsOverTheOthers)
     }
 }
 
+TEST_F(PagesOfPaper, LeaveRoomForATempoOverAStaffOfHalfTheSize)
+{
+    BuildPart(3, 2); // The other two say how large words are.
+    auto& tempo = AddChunk<CTempoSymbolChunk>(Measure(0, 0), 0);
+    Paginate();
+    const int32_t width = WidthOfWord(tempo, Line(0).FirstStaff()->GetStaffSpace());
+    for (int bar = 0; bar < 2; ++bar)
+        Measure(0, bar).SetParam(CMeasure::LineSpacing, StaffSpace / 2);
+    Paginate();
+    EXPECT_NEAR(WidthOfWord(tempo, Line(0).FirstStaff()->GetStaffSpace()), width, width / 50);
+}
+
 TEST_F(PagesOfPaper, KeepTitleAndCopyrightWhereTheyAreWhenLinesMove)
 {
     BuildPart(1, 120, 12000);

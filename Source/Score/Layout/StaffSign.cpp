@@ -17,6 +17,7 @@
 #include "Score/Layout/Fingerings.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignTable.h"
+#include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -249,11 +250,22 @@ double FindSizeOfTempo(const CMeasure& measure)
     return measure.GetStaff().IsTablature() || size < Noticeable ? 1 : std::min(size, Largest);
 }
 
+/// Words are as large as suits most staves, also over one that is much smaller.
+static double FindLeastSizeOfWords(const CMeasure& measure)
+{
+    std::vector<int32_t> staffSpaces;
+    for (const auto& other : measure.GetSystem().GetMeasures()) {
+        if (other->IsVisible())
+            staffSpaces.push_back(other->GetRowLineSpacing());
+    }
+    return FindTypicalStaffSpace(staffSpaces) / static_cast<double>(std::max(measure.GetRowLineSpacing(), 1));
+}
+
 int32_t WidthOfWord(const CTempoSymbolChunk& word, int32_t staffSpace)
 {
     const CMeasure& measure = *word.GetMeasure();
     return static_cast<int32_t>(
-        staffSpace * FindSizeOfTempo(measure) *
+        staffSpace * std::max(FindSizeOfTempo(measure), FindLeastSizeOfWords(measure)) *
         ScoreFontSet::MeasureTempoWord(measure.GetScore().GetDocument(), word.GetKind(), word.GetName()));
 }
 
