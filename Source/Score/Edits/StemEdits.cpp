@@ -4,6 +4,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/TiedStems.h"
@@ -71,6 +72,20 @@ CBeamChunkData& JoinBeam(CEditTransaction& transaction, CStemChunk& stem, CBeamC
     }
     beam->AssociateWithUndo(transaction, stem);
     return *beam;
+}
+
+/// The number of a tuplet that stood where its stems ended goes with them to the other side, once all have turned.
+void TakeTupletsAlong(CEditTransaction& transaction, const CStemChunk& turned)
+{
+    const bool isDown = turned.IsStemDown();
+    for (CLongChunkData* spanner : turned.GetSpanners(tags::Tuplet)) {
+        auto& tuplet = static_cast<CTupletChunkData&>(*spanner);
+        const std::vector<CDurationChunk*>& covered = tuplet.GetCovered();
+        if (tuplet.IsBelow() != isDown && std::all_of(covered.begin(), covered.end(), [&](const CDurationChunk* chunk) {
+                return !chunk->HoldsNotes() || chunk->IsStemDown() == isDown;
+            }))
+            tuplet.PlaceBracket(transaction, isDown);
+    }
 }
 
 } // namespace
@@ -148,8 +163,10 @@ void CStemChunk::TurnToUsualSide(CEditTransaction& transaction)
             aboveMiddle += StepOf(note->GetPosition()) - StepOf(NotePositionAt(4));
     }
     const bool isDown = GetGraceKind() == 0 && aboveMiddle >= 0; // Those of small notes go up.
-    if (isDown != IsStemDown())
-        FlipStem(transaction);
+    if (isDown == IsStemDown())
+        return;
+    FlipStem(transaction);
+    TakeTupletsAlong(transaction, *this);
 }
 
 void CStemChunk::FollowNoteAcrossMiddle(CEditTransaction& transaction, int32_t oldPosition, int32_t newPosition)

@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/GlissChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/MeasureBeaming.h"
 #include "Score/Edits/ScorePass.h"
@@ -52,6 +53,25 @@ HitItem ItemWith(uint32_t flags)
 }
 
 } // namespace
+
+TEST_F(ChordsTest, TheNumberOfATupletStaysWhereItsStemsEnd)
+{
+    std::vector<CStemChunk*> stems;
+    for (const int beat : {0, 1, 2})
+        stems.push_back(&Chord({0, 0, beat}, Quarter, {1}));
+    CMeasure& measure = *stems.front()->GetMeasure();
+    CTupletChunkData& tuplet = CreateTuplet(edit, {&measure, stems.front()->GetVerticalEvent()->GetPosition() - 1},
+                                            {&measure, stems.back()->GetVerticalEvent()->GetPosition() + 1});
+    tuplet.PlaceBracket(edit, false);
+    for (const int step : {7, 1}) {
+        for (CStemChunk* stem : stems) {
+            stem->GetNote(0)->SetPositionWithUndo(edit, NotePositionAt(step));
+            stem->TurnToUsualSide(edit);
+        }
+        EXPECT_EQ(stems.front()->IsStemDown(), step == 7);
+        EXPECT_EQ(tuplet.IsBelow(), step == 7);
+    }
+}
 
 // Places
 
