@@ -364,9 +364,16 @@ TEST_F(ScoreStructure, TheDrumsOfALaterMovementComeAlong)
     }
     Read();
     JoinAll();
-    const DrumSetMap& map = Build().GetStaff(0)->GetDrumSetMap();
-    EXPECT_EQ(map.KeyForPosition(Lines, low), Snare);
-    EXPECT_EQ(map.KeyForPosition(Lines, high), Cowbell);
+    const CStaff& drums = *Build().GetStaff(0);
+    EXPECT_EQ(drums.GetDrumSetMap().KeyForPosition(Lines, high), Cowbell);
+    std::vector<int> played;
+    for (const CMeasure* measure : drums.GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            for (const CNoteBaseChunk* note : event->CollectNotes())
+                played.push_back(note->GetMidiKey());
+        }
+    }
+    EXPECT_THAT(played, ElementsAre(Snare, Tom, Cowbell));
 }
 
 TEST_F(ScoreStructure, ADocumentThatWasInsertedTakesTitleAndSettingsFromItsMusic)

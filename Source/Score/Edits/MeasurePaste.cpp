@@ -559,7 +559,7 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
             }
         }
 
-        BringDrumsAlong(transaction, *this, *target);
+        const std::map<int32_t, int32_t> movedDrums = BringDrumsAlong(transaction, *this, *target);
         for (const auto& chunk : chunks) {
             const CPasteAssociationsMap::PlannedEvent* planned = context.FindPlanned(*chunk);
             std::optional<MeasurePosition> place =
@@ -575,6 +575,7 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
                                                : PasteElement(transaction, *chunk, *place, offset, context))
                 context.AddAssociation(chunk->GetId(), *copy);
         }
+        MoveDrums(transaction, *this, movedDrums, context);
         plan.FillGaps(transaction);
     }
     if (!target->GetScore().GetUpdates().IsPaused())

@@ -98,6 +98,28 @@ std::set<int32_t> FindDrumPlaces(const CMeasure& measure)
     return places;
 }
 
+std::set<int32_t> FindDrumPlaces(const CStaff& staff, int lineCount)
+{
+    std::set<int32_t> places;
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        if (measure->GetVisibleLineCount() == lineCount)
+            places.merge(FindDrumPlaces(*measure));
+    }
+    return places;
+}
+
+/// Returns the nearest one, or -1.
+int32_t FindFreePlace(int32_t wanted, const std::set<int32_t>& used)
+{
+    for (int32_t distance = 1; distance < DrumSetMap::PositionCount; ++distance) {
+        for (const int32_t place : {wanted + distance, wanted - distance}) {
+            if (place >= DrumSetMap::FirstPosition && place <= DrumSetMap::LastPosition && used.count(place) == 0)
+                return place;
+        }
+    }
+    return -1;
+}
+
 } // namespace
 
 int WrittenKeyOf(const CNoteChunk& note)
@@ -147,11 +169,11 @@ void KeepSoundingPitch(CEditTransaction& transaction, CStaff& from, CStaff& to, 
     }
 }
 
-void BringDrumsAlong(CEditTransaction& transaction, const CMeasure& from, const CMeasure& to)
+std::map<int32_t, int32_t> BringDrumsAlong(CEditTransaction& transaction, const CMeasure& from, const CMeasure& to)
 {
     CStaff& staff = to.GetStaff();
     if (!from.GetStaff().IsPercussion() || !staff.IsPercussion())
-        return;
+        return {};
     const int lines = to.GetVisibleLineCount();
     DrumSetMap map = staff.GetDrumSetMap();
     std::map<int32_t, int> missing;
@@ -160,18 +182,45 @@ void BringDrumsAlong(CEditTransaction& transaction, const CMeasure& from, const 
         if (key != 0 && key != map.KeyForPosition(lines, place))
             missing[place] = key;
     }
-    for (const CMeasure* measure : staff.GetMeasures()) {
-        if (missing.empty())
-            return;
-        if (measure->GetVisibleLineCount() == lines) {
-            for (const int32_t place : FindDrumPlaces(*measure))
-                missing.erase(place);
+    if (missing.empty())
+        return {};
+
+    const std::set<int32_t> taken = FindDrumPlaces(staff, lines);
+    std::set<int32_t> used = FindDrumPlaces(from.GetStaff(), from.GetVisibleLineCount());
+    used.insert(taken.begin(), taken.end());
+    std::map<int32_t, int32_t> moved;
+    for (const auto& [place, key] : missing) {
+        if (taken.count(place) == 0) {
+            map.SetKey(lines, place, key);
+            continue;
+        }
+        int32_t other = map.PositionForKey(lines, key);
+        if (other < 0)
+            other = FindFreePlace(place, used);
+        if (other < 0)
+            continue;
+        map.SetKey(lines, other, key);
+        used.insert(other);
+        moved[place] = other;
+    }
+    if (map != staff.GetDrumSetMap())
+        staff.SetDrumSetWithUndo(transaction, map);
+    return moved;
+}
+
+void MoveDrums(CEditTransaction& transaction, const CMeasure& from, const std::map<int32_t, int32_t>& places,
+               const PasteContext& context)
+{
+    for (const CVerticalEventChunk* event :
+         places.empty() ? std::vector<CVerticalEventChunk*>() : from.CollectVerticalEvents()) {
+        for (const CNoteBaseChunk* head : event->CollectNotes()) {
+            const auto* note = dynamic_cast<const CNoteChunk*>(head);
+            const auto place = note == nullptr ? places.end() : places.find(note->GetPosition());
+            auto* copy = place == places.end() ? nullptr : context.Find<CNoteChunk>(note->GetId());
+            if (copy != nullptr)
+                copy->SetPositionWithUndo(transaction, place->second);
         }
     }
-    for (const auto& [place, key] : missing)
-        map.SetKey(lines, place, key);
-    if (!missing.empty())
-        staff.SetDrumSetWithUndo(transaction, map);
 }
 
 } // namespace vx

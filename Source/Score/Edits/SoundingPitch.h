@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cstdint>
+#include <map>
+
 namespace vx {
 
 class CEditTransaction;
@@ -25,7 +28,10 @@ int FindWrittenShift(CStaff& from, CStaff& to, int voice, const PasteContext& co
 void KeepSoundingPitch(CEditTransaction& transaction, CStaff& from, CStaff& to, PasteContext& context);
 
 /// Before notes of a percussion staff are copied to another one: places on which that one has no notes yet take the
-/// drums that the copied notes have there.
-void BringDrumsAlong(CEditTransaction& transaction, const CMeasure& from, const CMeasure& to);
+/// drums that the copied notes have there. Where others stand already, the copied ones have to move: returns to where.
+std::map<int32_t, int32_t> BringDrumsAlong(CEditTransaction& transaction, const CMeasure& from, const CMeasure& to);
+/// When the notes are copied
+void MoveDrums(CEditTransaction& transaction, const CMeasure& from, const std::map<int32_t, int32_t>& places,
+               const PasteContext& context);
 
 } // namespace vx
