@@ -1181,6 +1181,16 @@ TEST_F(ScoreStructure, EachTuneOfABookKeepsItsTitleItsTempoAndItsLine)
     move(2, 6);
     EXPECT_EQ(list(), "2Air 2O'Carolan 60h 4Air 4O'Carolan 60h 6Reel 60h ");
     checkTitles("and back");
+
+    bars.GetSystem(5)->GetMeasure(0)->SelectMeasure();
+    clipboard.CopySelection(book, true, true);
+    clipboard.LeaveHeadings();
+    book.DeselectAll();
+    clipboard.PasteBars(book, 4, edit, false, {});
+    book.Relayout();
+    EXPECT_EQ(list(), "2Air 2O'Carolan 60h 4Air 4O'Carolan 60h 7Reel 60h ") << "The new bar begins the second air.";
+    EXPECT_FALSE(bars.GetSystem(5)->HasForcedBreak() || bars.GetSystem(5)->BeginsTimeSignature());
+    EXPECT_EQ(book.FindSystemLineOfBar(*bars.GetSystem(5))->FirstBar().GetIndex(), 4);
 }
 
 TEST_F(ScoreStructure, ATitleStaysAboveTheOssiaThatComesToItsLine)

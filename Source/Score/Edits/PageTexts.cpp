@@ -831,6 +831,29 @@ void HandOverTextsOfLaterPages(CEditTransaction& transaction, const CPart& part)
     }
 }
 
+HeadOfLaterPiece::HeadOfLaterPiece(const CSystem& firstBar) : formerFirst(firstBar)
+{
+    const SystemLine* line = firstBar.GetPart().FindSystemLineOfBar(firstBar);
+    for (const PlacedText& placed : line == nullptr ? std::vector<PlacedText>() : FindHeadOfLaterPiece(*line))
+        texts.push_back(placed.text);
+}
+
+void HeadOfLaterPiece::GiveTo(CEditTransaction& transaction, const CSystem& newFirst) const
+{
+    for (CTextChunk* text : texts) {
+        if (&text->GetMeasure()->GetSystem() == &formerFirst)
+            text->ChangeMeasure(transaction, *newFirst.GetMeasure(text->GetMeasure()->GetStaffIndex()));
+    }
+    const CSystem* model = formerFirst.GetNextSystem();
+    for (const CSystem* bar = newFirst.GetNextSystem(); model != nullptr && bar != model; bar = bar->GetNextSystem()) {
+        for (const auto& measure : bar->GetMeasures()) { // They have no title over them.
+            const int32_t room = model->GetMeasure(measure->GetStaffIndex())->GetParam(CMeasure::SpaceAbove);
+            measure->SetParamWithUndo(transaction, CMeasure::SpaceAbove,
+                                      std::min(measure->GetParam(CMeasure::SpaceAbove), room));
+        }
+    }
+}
+
 PlacesOfTitles::PlacesOfTitles(const CPart& part) : ofLaterPieces(part)
 {
     for (const auto& page : part.GetPages()) {

@@ -163,6 +163,18 @@ void PlaceHeadingsOfPiece(CEditTransaction& transaction, CPart& part, const CSys
 /// and other heads and feet to others of their page, if it keeps any. Those of the first page are for PageTexts.
 void HandOverTextsOfLaterPages(CEditTransaction& transaction, const CPart& part);
 
+/// What stands over a piece that follows others, while new bars come before its first one: they begin the piece then.
+class HeadOfLaterPiece
+{
+public:
+    explicit HeadOfLaterPiece(const CSystem& firstBar); ///< The part must be paginated.
+    void GiveTo(CEditTransaction& transaction, const CSystem& newFirst) const;
+
+private:
+    const CSystem& formerFirst;
+    std::vector<CTextChunk*> texts;
+};
+
 /// Remembers where the heads and the feet of a part's pages stand. They hang on bars, and would move when an edit gives
 /// these other widths or heights.
 class PlacesOfTitles

@@ -293,6 +293,7 @@ public:
         {
             const CSystemManager::UpdatePause pause(target);
             CSystem* following = options.insertBars ? target.GetSystem(firstIndex) : nullptr;
+            const bool beganPiece = following != nullptr && (firstIndex == 0 || BeginsMovement(*following));
             const MetreChanges metres(following == nullptr ? std::vector<CSystem*>() : std::vector{following});
             const std::optional<SignaturesInForce> resumed =
                 following == nullptr ? std::nullopt : std::make_optional<SignaturesInForce>(*following);
@@ -317,7 +318,7 @@ public:
             if (options.insertBars && firstIndex > 0)
                 DropRepeatedSignatures(*target.GetSystem(firstIndex));
             metres.DropRepeated(transaction);
-            if (following != nullptr && firstIndex == 0) // It began the part, and so had to write them.
+            if (following != nullptr && beganPiece && !BeginsMovement(*following)) // So it had to write them.
                 DropRepeatedSignatures(*following);
             target.GetPart().UpdateStaffBracketing(transaction);
         }

@@ -19,6 +19,7 @@
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SoundingPitch.h"
+#include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
@@ -650,9 +651,18 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     const TiesOverEdges ties(target.GetSystemManager(), barIndex, pastedEnd);
     const LinesOverEdges lines(target.GetSystemManager(), barIndex, pastedEnd);
     const CSystem* following = options.insertBars ? target.GetSystemManager().GetSystem(barIndex) : nullptr;
-    const bool followsOnNewPage = following != nullptr && following->HasForcedBreak() && BeginsMovement(*following);
-    GetPart()->PasteInto(transaction, target, barIndex, context);
     const bool bringsTitle = options.insertBars && !titlesOfPieces.empty();
+    const bool isBeforePiece = following != nullptr && BeginsMovement(*following);
+    const bool followsOnNewPage = bringsTitle && isBeforePiece && following->HasForcedBreak();
+    std::optional<HeadOfLaterPiece> head;
+    if (isBeforePiece && !bringsTitle && !options.beforeBarline)
+        head.emplace(*following);
+    GetPart()->PasteInto(transaction, target, barIndex, context);
+    if (head) {
+        CSystem& first = *target.GetSystemManager().GetSystem(barIndex);
+        head->GiveTo(transaction, first);
+        KeepTempoAtStart(transaction, first, GetPart()->GetScore()->GetDefaultQuarterTempo());
+    }
     if (bringsTitle)
         EndPieceBefore(transaction, *target.GetSystemManager().GetSystem(barIndex));
     if (bringsTitle && beginsPage)
