@@ -2192,6 +2192,26 @@ TEST_F(ImportedPages, MusicThatLeavesItsScanKeepsItsLinesAndTheSizeOfItsWords)
     EXPECT_EQ(height, before);
 }
 
+/// Whoever needs large print needs it on any paper, again and again.
+TEST_F(ImportedPages, StavesThatTheUserHasEnlargedStaySoOnOtherPaper)
+{
+    const Text bar = Note("C5", 1, "quarter") + Note("G5", 1, "quarter") + Note("D5", 2, "half");
+    Measures measures(60, bar);
+    measures.front() = Start(1, Time("4", 4)) + bar;
+    Import(measures);
+    CScore& score = document.GetScore();
+    const int32_t usualMark = score.textStyles.GetStyle(CETextStyleMgr::RehearsalStyle).font.height;
+    score.ScaleWithUndo(document.GetTransaction(), 200);
+    EXPECT_EQ(score.textStyles.GetStyle(CETextStyleMgr::RehearsalStyle).font.height, 2 * usualMark);
+    const CMeasure& measure = *Part().GetSystemManager().GetStaff(0)->GetMeasure(0);
+    const int32_t space = measure.GetParam(CMeasure::LineSpacing);
+    ASSERT_GT(space, CMeasure::DefaultLineSpacing * 3 / 2);
+    for (const double width : {1.4, 1 / 1.4, 1.2, 1.4}) {
+        UsePaper(width);
+        EXPECT_NEAR(measure.GetParam(CMeasure::LineSpacing), space, 2) << width;
+    }
+}
+
 TEST_F(ImportedPages, StayFullWhenTheScoreGetsLarger)
 {
     const Text words = Direction(Tag("words font-size='20'", "with a very heavy hand")); // They grow with it.

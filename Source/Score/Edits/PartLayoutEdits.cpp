@@ -229,7 +229,7 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
             refills.back().TakeTextsOut(percentOfWords);
     }
     CETextStyleMgr scaled = textStyles;
-    for (size_t i = CETextStyleMgr::FirstOwnStyle; i < scaled.styles.size(); ++i)
+    for (size_t i = CETextStyleMgr::RehearsalStyle; i < scaled.styles.size(); ++i)
         scaled.styles[i].font.height = scaled.styles[i].font.height * percentOfWords / 100;
     // Words that are sung keep a size that can be read, and smaller ones come up to it.
     int32_t& lyrics = scaled.styles[CETextStyleMgr::LyricStyle].font.height;

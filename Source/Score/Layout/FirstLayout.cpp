@@ -94,6 +94,7 @@ struct WantedStaves
 {
     bool areSung;
     int32_t largestSpace = CMeasure::DefaultLineSpacing;
+    bool areEnlarged = false; ///< The user wants them larger than usual: just as large as the largest space says.
 };
 
 /// Many small staves are for reading along, few are to be played from.
@@ -122,13 +123,13 @@ double FindStaffSpace(const CPart& part, const PageFormat& page, WantedStaves wa
         staves.begin(), staves.end(), [](const auto& staff) { return staff->GetFirstVisibleMeasure() != nullptr; }));
     // The staves of a song are as large as if it had one less.
     const int counted = shown - (wanted.areSung ? 1 : 0);
-    const int32_t usual = std::min(CMeasure::DefaultLineSpacing *
-                                       (counted > 3    ? PercentOfEnsemble
-                                        : counted == 3 ? PercentOfTrio
-                                                       : 100) /
-                                       100,
-                                   wanted.largestSpace);
-    const int32_t fitting = std::clamp(height / (std::max(shown, 1) * RoomOfStaff), SmallestStaffSpace, usual);
+    const int32_t usual = CMeasure::DefaultLineSpacing *
+                          (counted > 3    ? PercentOfEnsemble
+                           : counted == 3 ? PercentOfTrio
+                                          : 100) /
+                          100;
+    const int32_t largest = wanted.areEnlarged ? wanted.largestSpace : std::min(usual, wanted.largestSpace);
+    const int32_t fitting = std::clamp(height / (std::max(shown, 1) * RoomOfStaff), SmallestStaffSpace, largest);
     return fitting * FindSizeForPaper(page);
 }
 
@@ -145,19 +146,24 @@ void ChooseStaffSize(CPart& part, double factor, WantedStaves wanted)
 }
 
 /// Staves that were smaller than usual on their former paper, as those of a scan or a file can be, stay so on another
-/// one. But those that the program has chosen may have shrunk to save a page, and must not do so again and again.
-int32_t FindLargestSpace(const CPart& part, const FormerPaper& former, WantedStaves wanted)
+/// one, and so do those that the user has enlarged. But those that the program has chosen may have shrunk to save a
+/// page, and must not do so again and again.
+WantedStaves FindStavesForOtherPaper(const CPart& part, const FormerPaper& former, WantedStaves wanted)
 {
-    constexpr double Noticeable = 0.9;
+    constexpr double Noticeable = 0.9, Enlarged = 1.06;
     const auto& staves = part.GetSystemManager().GetStaves();
     const CStaff& staff = *staves.front();
     const double space = static_cast<double>(staff.GetMeasure(0)->GetParam(CMeasure::LineSpacing)) * 100 /
                          (staff.IsTablature() ? TablaturePercent : 100);
-    const bool isChosen = !former.wereScanned && space >= Noticeable * FindStaffSpace(part, former.format, wanted);
-    if (former.format == part.pageSetup.GetPageFormat(0) || isChosen)
-        return wanted.largestSpace;
-    return std::clamp(static_cast<int32_t>(std::lround(space / FindSizeForPaper(former.format))),
-                      FindSpaceInStaff(FindLeastMillimetresOfStaff(staves.size())), wanted.largestSpace);
+    const double usual = FindStaffSpace(part, former.format, wanted);
+    const auto spaceOnUsualPaper = static_cast<int32_t>(std::lround(space / FindSizeForPaper(former.format)));
+    if (!former.wereScanned && space > Enlarged * usual)
+        return {wanted.areSung, spaceOnUsualPaper, true};
+    const bool isChosen = !former.wereScanned && space >= Noticeable * usual;
+    if (former.format != part.pageSetup.GetPageFormat(0) && !isChosen)
+        wanted.largestSpace = std::clamp(
+            spaceOnUsualPaper, FindSpaceInStaff(FindLeastMillimetresOfStaff(staves.size())), wanted.largestSpace);
+    return wanted;
 }
 
 /// The sizes of words and rehearsal marks in new music. They follow the staves beside which they stand.
@@ -391,7 +397,8 @@ public:
         EnlargeStavesOfOnlyPage();
         ShrinkStavesOfCrowdedLines();
         const size_t pageCount = part.GetPages().size();
-        ShrinkStavesForAnotherLine();
+        if (!wanted.areEnlarged) // Those are for eyes that need them.
+            ShrinkStavesForAnotherLine();
         // Where words tear the notes apart, the room on the last page goes into more lines.
         if (isCrowded && part.GetPages().size() == pageCount) {
             TryLineCounts([](const Passage& passage) {
@@ -401,9 +408,11 @@ public:
         // Nobody wants to turn the page for a single line: the others take its bars in, or else it gets company.
         GiveLastLinesCompany();
         SaveOnlyTurn();
-        ShrinkStavesForDistances();
+        if (!wanted.areEnlarged)
+            ShrinkStavesForDistances();
         FillNearlyEmptyPages();
-        ShrinkStavesForNearlyEmptyPages();
+        if (!wanted.areEnlarged)
+            ShrinkStavesForNearlyEmptyPages();
     }
 
     /// For music that has been edited: the signs keep their places at the notes.
@@ -543,7 +552,7 @@ private:
     /// What has room on one page in staves of the usual size need not have those of its file.
     void EnlargeStavesOfOnlyPage()
     {
-        if (part.GetPages().size() > 1 || wanted.largestSpace == CMeasure::DefaultLineSpacing)
+        if (part.GetPages().size() > 1 || wanted.largestSpace >= CMeasure::DefaultLineSpacing)
             return;
         const int32_t former = std::exchange(wanted.largestSpace, CMeasure::DefaultLineSpacing);
         ResizeStaves(staffFactor);
@@ -1095,7 +1104,7 @@ static void LayOut(CEditTransaction& transaction, CPart& part, const SymbolSides
     if (sizeOfStaves)
         wanted.largestSpace = FindSpaceOfFile(*sizeOfStaves, manager.GetStaves().size());
     if (former != nullptr)
-        wanted.largestSpace = FindLargestSpace(part, *former, wanted);
+        wanted = FindStavesForOtherPaper(part, *former, wanted);
     ChooseStaffSize(part, 1, wanted);
     {
         const CSystemManager::UpdatePause pause(manager);
