@@ -2212,6 +2212,26 @@ TEST_F(ImportedPages, StavesThatTheUserHasEnlargedStaySoOnOtherPaper)
     }
 }
 
+TEST_F(ImportedPages, ATempoKeepsItsRoomWhenTheUserMovesTheLinesTogether)
+{
+    const Text bar = Note("C4", 4, "whole");
+    Measures measures(60, bar);
+    measures.front() = Start(1, Time("4", 4)) + bar;
+    measures.back() =
+        Tag("direction placement='above'", Tag("direction-type", Tag("words", "Allegro"))) + Note("C6", 4, "whole");
+    Import(measures);
+    constexpr int32_t Little = UnitsPerMillimetre;
+    Part().SetSpacing(document.GetTransaction(), Little, Little, Little);
+    const SystemLine& line = *Part().CollectLines().back();
+    const CMeasure& last = *line.FirstStaff()->GetMeasures().back();
+    CMeasureChunk* tempo = last.FindChunkByTag(tags::TempoSymbol);
+    ASSERT_NE(tempo, nullptr);
+    const int32_t reach = StaffSign::Find(*tempo)->GetExtent().top - ExtentOfLines(last).top;
+    const int32_t aboveStaff = reach * line.FirstStaff()->GetStaffSpace() / Steps(2);
+    EXPECT_GT(aboveStaff, 5 * Little);
+    EXPECT_GE(line.FirstStaff()->GetSpaceAbove(), aboveStaff);
+}
+
 TEST_F(ImportedPages, StayFullWhenTheScoreGetsLarger)
 {
     const Text words = Direction(Tag("words font-size='20'", "with a very heavy hand")); // They grow with it.

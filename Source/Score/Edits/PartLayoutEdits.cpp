@@ -283,6 +283,7 @@ void CPart::SetSpacing(CEditTransaction& transaction, int32_t linePadding, int32
         }
     }
     ShareGapsOfPages(transaction, *this);
+    KeepSignsClear(transaction, *this);
 }
 
 void CPart::SetStaffLineSpacing(CEditTransaction& transaction, int32_t staffSpace)
