@@ -229,6 +229,8 @@ TEST_F(PaginationTest, TheLongViewIsOneLineOnAPageOfItsSize)
     EXPECT_EQ(Breaks(), "30");
     EXPECT_EQ(Part().FirstPage()->GetSize(), CSize(90700 + 2 * Margin, 4572 + LineHeight + 2 * Margin));
     EXPECT_EQ(Bar(7).GetWidth(), 3000);
+    Part().VisitPaper([&] { EXPECT_NE(Bar(7).GetWidth(), 3000); });
+    EXPECT_EQ(Bar(7).GetWidth(), 3000);
 }
 
 TEST_F(PaginationTest, AnOrchestraFitsItsPagesAndKeepsItsLinesOnOtherPaper)

@@ -183,8 +183,11 @@ void CPart::VisitPaper(const std::function<void()>& visit)
     visit();
     pages = std::move(kept);
     score->CollectPages();
-    for (const auto& page : pages)
+    for (const auto& page : pages) {
+        for (const auto& line : page->GetLines())
+            line->TakeBackBars();
         page->RelayoutLines();
+    }
 }
 
 void CPart::Relayout() { score->RelayoutParts(this); }

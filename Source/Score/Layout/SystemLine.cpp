@@ -48,6 +48,15 @@ void SystemLine::SetWidth(int32_t width)
         column.bar->ScaleWidth(factor);
 }
 
+void SystemLine::TakeBackBars()
+{
+    SetWidth(GetPage().GetContentWidth());
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        for (const SystemColumn& column : columns)
+            column.bar->GetMeasures()[staff->GetIndex()]->SetShownInLine(HasStaff(*staff));
+    }
+}
+
 void SystemLine::BuildStaffLines()
 {
     const auto& staves = part.GetSystemManager().GetStaves();

@@ -63,6 +63,7 @@ public:
 
     void AddBar(CSystem& bar);    ///< the first one gives the line its indents and spaces
     void SetWidth(int32_t width); ///< stretches the bars to fill it, between the indents
+    void TakeBackBars();          ///< when lines of other pages have held them for a while
     void BuildStaffLines();
     void Shrink(int32_t excess);       ///< takes it from the spaces around the staves, when they have that much
     int32_t GetFreePaperBelow() const; ///< The last line of a page that was read has all that lies under it.
