@@ -730,6 +730,16 @@ TEST_F(MergeTest, AnOctaveLineOrATripletOfTwoVoicesChangesNoOthers)
     }
 }
 
+TEST_F(MergeTest, AnOctaveLineOverBarsWithOtherVoicesChangesNoneOfThem)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:62 | 1:72 | 2:76 2:77 & 1:71");
+    CLongChunkData::CreateWithUndo(edit, tags::OctaveLine, CAll8ChunkData::OctaveUp, {&Measure(0, 0), 1},
+                                   {&Measure(0, 1), MeasureWidth - 1});
+    CopyBars(0, 1, {0});
+    CheckEach({{"", [&] { PasteBars(2, false); },
+                [&] { EXPECT_EQ(Bars(0, 2, 2), "1:72 & 1:72 | 2:76 2:77 & 1:71 & 1:74"); }}});
+}
+
 TEST_F(MergeTest, AFadeOutOrABendHoldsOnlyForItsOwnMusic)
 {
     constexpr int Loud = MostMidiData << 7, Usual = 80 << 7, Bent = 500;

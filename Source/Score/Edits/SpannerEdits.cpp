@@ -175,6 +175,20 @@ void RestoreOrderBehind(CEditTransaction& transaction, const CLongChunkEnd& sour
 
 } // namespace
 
+/// Whether the voices under a copied line have become the same ones in all its bars. Otherwise it would count for
+/// others, and the copied notes are written as they sound.
+static bool KeepsItsVoices(const CLongChunkData& line, const CPasteAssociationsMap& pasted)
+{
+    const CMeasure& first = *line.GetStartMarker()->GetMeasure();
+    const CMeasure* end = line.GetEndMarker()->GetMeasure()->GetNextSystemMeasure();
+    for (const CMeasure* measure = first.GetNextSystemMeasure(); measure != nullptr && measure != end;
+         measure = measure->GetNextSystemMeasure()) {
+        if (pasted.FindPastedVoices(*measure, line.GetVoice()) != pasted.FindPastedVoices(first, line.GetVoice()))
+            return false;
+    }
+    return true;
+}
+
 CLongChunkData* CLongChunkData::CopyToStaff(CEditTransaction& transaction, CStaff& target,
                                             CPasteAssociationsMap& pasted) const
 {
@@ -183,6 +197,8 @@ CLongChunkData* CLongChunkData::CopyToStaff(CEditTransaction& transaction, CStaf
                                         ? std::vector{GetVoice()}
                                         : pasted.FindPastedVoices(*startMarker->GetMeasure(), GetVoice());
     if (changesNotes && voices.empty()) // Its rests have stayed out, and it would shorten the notes that are there.
+        return nullptr;
+    if (tag == tags::OctaveLine && IsComplete() && !KeepsItsVoices(*this, pasted))
         return nullptr;
     PastedAnchors anchors = FindPastedAnchors(*this, pasted);
     if (anchors.markers.size() + anchors.chunks.size() < 2)
