@@ -567,6 +567,26 @@ TEST_F(PagesOfPaper, KeepTitleAndComposerApartWhenTheScoreGetsLarger)
     EXPECT_GE(findGap(), gap);
 }
 
+TEST_F(PagesOfPaper, KeepTheComposerOffHighNotesThatComeUnderHisName)
+{
+    constexpr int High = 30;
+    BuildPart(1, 2, 12000);
+    for (int bar = 0; bar < 2; ++bar)
+        Measure(0, bar).SetParam(CMeasure::SpaceAbove, 15000);
+    auto& text = AddChunk<CTextChunk>(Measure(0, 1), MeasureWidth / 2);
+    text.SetTextData(TextData("Anna Weber", 0));
+    text.SetPitch(HeightAt(High + 2));
+    Paginate();
+    const PageTexts texts(building, Part());
+    for (int beat = 0; beat < 4; ++beat)
+        AddNote(Measure(0, 1), beat * MeasureWidth / 4, duration::Quarter, High);
+    texts.PutBack(building, Part());
+    Paginate();
+    const std::vector<PlacedText> head = FindHead(*Part().FirstPage());
+    ASSERT_EQ(head.size(), 1U);
+    EXPECT_LT(head.front().box.bottom, FindEdgeOfMusic(head.front(), *Line(0).FirstStaff(), false));
+}
+
 TEST_F(PagesOfPaper, KeepSubtitleAndCopyrightInTheMiddleWhenTheScoreGetsLarger)
 {
     BuildPart(1, 8, 12000);

@@ -6,6 +6,7 @@
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/WordsForAll.h"
+#include "Score/Layout/BarContents.h"
 #include "Score/Layout/Fingerings.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
@@ -308,6 +309,28 @@ void PlaceHeadingsOfPiece(CEditTransaction& transaction, CPart& part, const CSys
     part.Paginate(false);
 }
 
+/// Returns how far the music of a line reaches above the first line of its staff, from one place on the page to
+/// another.
+static int32_t FindReachOfMusic(const StaffLine& staffLine, int32_t left, int32_t right)
+{
+    static const std::vector<RecordTag> kinds = [] {
+        std::vector<RecordTag> all = KindsInside(tags::Rehearsal);
+        all.push_back(tags::Rehearsal);
+        return all;
+    }();
+    const SystemLine& line = staffLine.GetSystemLine();
+    int32_t x = line.GetPage().GetFormat().leftMargin + line.GetLeftIndent();
+    int64_t reach = 0; // heights
+    for (const CMeasure* measure : staffLine.GetMeasures()) {
+        ForEachAtStaff(*measure, kinds, [&](const AtStaff& sign) {
+            if (x + measure->XOfPosition(sign.from) < right && x + measure->XOfPosition(sign.to) > left)
+                reach = std::max(reach, sign.extent.top - HeightOfTopLine(staffLine));
+        });
+        x += measure->GetSystemWidth();
+    }
+    return static_cast<int32_t>(reach * staffLine.GetStaffSpace() / Steps(2));
+}
+
 static PlaceInWidth FindPlaceInWidth(const CRect& box, const PageFormat& format)
 {
     constexpr int NearMiddle = 20; // a share of the width
@@ -339,8 +362,10 @@ PageTexts::PageTexts(CEditTransaction& transaction, CPart& part)
     };
     for (const PlacedText& placed : FindHead(page)) {
         const StaffLine& staffLine = *FindStaffOfHead(page);
-        const int32_t top = placed.box.top;
-        head.push_back(take(placed, top, staffLine.GetSystemLine().GetStaffLineY(staffLine) - top));
+        const CRect box = placed.box;
+        const int32_t staffY = staffLine.GetSystemLine().GetStaffLineY(staffLine);
+        head.push_back(take(placed, box.top, staffY - box.top));
+        head.back().aboveMusic = staffY - box.bottom - FindReachOfMusic(staffLine, box.left, box.right);
     }
     for (const PlacedText& placed : FindFoot(page))
         foot.push_back(take(placed, format.height - placed.box.top, 0));
@@ -450,6 +475,21 @@ void PageTexts::KeepClearOfNames(CEditTransaction& transaction, CPart& part)
     }
 }
 
+/// Other notes may have come under the texts, and larger ones reach farther up. Returns how much higher above the staff
+/// the texts must stand therefore.
+int32_t PageTexts::FindRiseOverMusic(const StaffLine& staffLine) const
+{
+    constexpr int32_t Gap = UnitsPerMillimetre;
+    int32_t rise = 0;
+    for (const Text& text : head) {
+        const int32_t left = FindLeft(staffLine.GetSystemLine().GetPage().GetFormat(), text.place, text.width);
+        const int32_t reach = FindReachOfMusic(staffLine, left, left + text.width);
+        if (reach > 0 && !text.isInHeader)
+            rise = std::max(rise, reach + std::min(text.aboveMusic, Gap) - text.aboveStaff + text.height);
+    }
+    return rise;
+}
+
 void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) const
 {
     const SystemLine& line = staffLine.GetSystemLine();
@@ -458,20 +498,22 @@ void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) con
     const bool isFirstStaff = &staffLine == FindStaffOfHead(line.GetPage());
     const int32_t yAsFirstStaff =
         isFirstStaff ? line.GetStaffLineY(staffLine) : line.GetContentTop() + line.GetLinePadding() + spaceAbove;
+    const int32_t rise = FindRiseOverMusic(staffLine);
     int32_t lacking = 0;
     for (const Text& text : head) {
         const int32_t left = FindLeft(format, text.place, text.width);
+        const int32_t aboveStaff = text.aboveStaff + rise;
         if (text.isInHeader && isFirstStaff) {
             PutText(transaction, staffLine, text.data, {left, text.top + format.topMargin - topMargin});
             continue;
         }
-        int32_t top = line.GetStaffLineY(staffLine) - text.aboveStaff;
+        int32_t top = line.GetStaffLineY(staffLine) - aboveStaff;
         if (isFirstStaff && format.topMargin == topMargin)
             top = std::min(top, text.top); // The new first line may leave more room.
         PutText(transaction, staffLine, text.data, {left, top});
         // Beside a title that the page prints it cannot come any higher.
         const int32_t highest = text.isInHeader ? text.top : std::min(text.top, format.topMargin);
-        lacking = std::max(lacking, highest + text.aboveStaff - yAsFirstStaff);
+        lacking = std::max(lacking, highest + aboveStaff - yAsFirstStaff);
     }
     if (lacking > 0) // The other bars of the line may begin the next one after another edit.
         staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove, spaceAbove + lacking);

@@ -100,9 +100,11 @@ private:
         int32_t width;
         int32_t height;
         bool isInHeader; ///< The title that the page itself prints there does not move with the staff, nor does this.
+        int32_t aboveMusic = 0; ///< Of its bottom, from what stood under it. Only for the head.
     };
 
     int32_t FindShiftOfFoot(const PageFormat& format) const;
+    int32_t FindRiseOverMusic(const StaffLine& staffLine) const;
     void BreakWideTexts(const CPart& part, int percent);
     void KeepClearOfNames(CEditTransaction& transaction, CPart& part);
 
