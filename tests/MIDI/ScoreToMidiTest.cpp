@@ -376,7 +376,7 @@ TEST_F(ScoreToMidiTest, FilesKeepTheLevelsOfTheMixerWithoutTheBarThatStatedThem)
     instrument.SetControllerWithUndo(edit, 0, controller::Volume, 26 << 7);
     EXPECT_THAT(listLevels(), ElementsAre("2, 0, 0, 10, 30", "2, 0, 0, 7, 26"));
     Bar(0).DeleteWithUndo(edit);
-    EXPECT_THAT(listLevels(), ElementsAre("2, 0, 0, 7, 26", "2, 0, 0, 10, 30"));
+    EXPECT_THAT(listLevels(), ElementsAre("2, 0, 0, 10, 30", "2, 0, 0, 7, 26"));
 }
 
 TEST_F(ScoreToMidiTest, FilesSingEachPassWithItsVerse)

@@ -787,6 +787,34 @@ TEST_F(MergeTest, AFadeOutOrABendHoldsOnlyForItsOwnMusic)
     });
 }
 
+TEST_F(MergeTest, WhatABarSetsForThoseBehindItStaysWhenItGoes)
+{
+    constexpr int Loud = 120 << 7;
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:62 | 1:64");
+    CMidiChunk::Insert(edit, Measure(0, 0), tags::ControlEvent, {0, 0, 0, controller::Volume, Loud, {}});
+    const auto isLoudIn = [&](int bar) {
+        return [&, bar] {
+            ASSERT_NE(Measure(0, bar).FindChunkByTag(tags::ControlEvent), nullptr);
+            const auto& event = static_cast<const CMidiChunk&>(*Measure(0, bar).FindChunkByTag(tags::ControlEvent));
+            EXPECT_EQ(event.GetEventData().value3, Loud);
+        };
+    };
+    const auto deletes = [&](int lastBar, int lastStaff) {
+        return [&, lastBar, lastStaff] {
+            for (int bar = 0; bar <= lastBar; ++bar) {
+                for (int staff = 0; staff <= lastStaff; ++staff)
+                    Measure(staff, bar).SelectMeasure();
+            }
+            Part().DeleteSelection(edit);
+        };
+    };
+    CheckEach({
+        {"a bar", [&] { Bar(0).DeleteWithUndo(edit); }, isLoudIn(0)},
+        {"selected bars", deletes(1, 1), isLoudIn(0)},
+        {"a measure of one staff", deletes(0, 0), isLoudIn(1)},
+    });
+}
+
 TEST_F(MergeTest, ACopiedBarlineKeepsItsKindWithItsEndings)
 {
     Barline& source = *Bar(2).GetEndBarline();

@@ -111,4 +111,27 @@ void BeginWithControls(CEditTransaction& transaction, CMeasure& measure, const S
     }
 }
 
+ControlsBehind::ControlsBehind(const std::vector<const CMeasure*>& going)
+{
+    for (const CMeasure* measure : going) {
+        StaffControls set;
+        FollowEvents(set, *measure, [](const CMidiChunk&) { return true; });
+        if (set.empty())
+            continue;
+        CMeasure* next = measure->GetNextSystemMeasure();
+        while (next != nullptr && std::find(going.begin(), going.end(), next) != going.end())
+            next = next->GetNextSystemMeasure();
+        const bool isKnown =
+            std::any_of(measures.begin(), measures.end(), [&](const auto& each) { return each.first == next; });
+        if (next != nullptr && !isKnown)
+            measures.emplace_back(next, FindControlsBefore(next->GetStaff(), next->GetIndex()));
+    }
+}
+
+void ControlsBehind::Restore(CEditTransaction& transaction) const
+{
+    for (const auto& [measure, controls] : measures)
+        BeginWithControls(transaction, *measure, controls);
+}
+
 } // namespace vx

@@ -3,6 +3,8 @@
 #include "MIDI/ChannelState.h"
 
 #include <map>
+#include <utility>
+#include <vector>
 
 namespace vx {
 
@@ -26,5 +28,20 @@ StaffControls AddPlaying(StaffControls mix, const StaffControls& ofMusic);
 
 /// Has the music of a measure begin with these, whatever was set before it. What the measure itself sets there stays.
 void BeginWithControls(CEditTransaction& transaction, CMeasure& measure, const StaffControls& wanted);
+
+/// Has the music behind an edit begin as it did, when that takes away what sets the controls:
+///
+///     const ControlsBehind controls({&measure});
+///     measure.DeleteMusicWithUndo(transaction);
+///     controls.Restore(transaction);
+class ControlsBehind
+{
+public:
+    explicit ControlsBehind(const std::vector<const CMeasure*>& going);
+    void Restore(CEditTransaction& transaction) const;
+
+private:
+    std::vector<std::pair<CMeasure*, StaffControls>> measures;
+};
 
 } // namespace vx

@@ -11,6 +11,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Edits/ControlHandover.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
@@ -387,10 +388,12 @@ void CMeasure::DeleteSelectedWithUndo(CEditTransaction& transaction, bool keepsS
     DeleteHiddenTwins(transaction, *this);
     if (measureSelected) {
         const ScoreUpdates::Pause pause(FindScore());
+        const ControlsBehind controls({this});
         if (keepsSharedSigns)
             DeleteMusicWithUndo(transaction);
         else
             ClearAndHideWithUndo(transaction);
+        controls.Restore(transaction);
         return;
     }
     if (bar->BeginsTimeSignature() && GetTimeSignature()->IsSelected())

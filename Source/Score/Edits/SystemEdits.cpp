@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/BarlineSigns.h"
+#include "Score/Edits/ControlHandover.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/RepeatsTakenAlong.h"
@@ -197,9 +198,16 @@ void CSystem::DeleteWithUndo(CEditTransaction& transaction, std::vector<CSystem*
     for (size_t i = 0; i < bars.size(); ++i)
         BarlineSigns::WithoutBar(*bars[i], bars[i]->index == static_cast<int>(i), closesWholeRepeat[i])
             .WriteTo(transaction, *bars[i]->GetEndBarline());
+    std::vector<const CMeasure*> going;
+    for (const CSystem* bar : bars) {
+        for (const auto& measure : bar->measures)
+            going.push_back(measure.get());
+    }
+    const ControlsBehind controls(going);
     // The last one goes first. So an undo brings each back behind those before it, and has no others to move.
     for (auto bar = bars.rbegin(); bar != bars.rend(); ++bar)
         (*bar)->DeleteWithStartBarline(transaction);
+    controls.Restore(transaction);
     manager.CountFirstBarUnlessUpbeat(transaction, hadUpbeat);
 }
 
