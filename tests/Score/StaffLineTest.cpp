@@ -13,6 +13,7 @@
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/Sheet.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/Endings.h"
 #include "Score/Layout/ScoreViewState.h"
 #include "Score/LayoutFixture.h"
 #include "Score/StaffBracketing.h"
@@ -119,6 +120,18 @@ TEST_F(StaffLineTest, ADrumStaffIsAsHighAsItsLines)
         Measure(1, bar).SetStaffLineCount(1);
     Draw();
     EXPECT_EQ(page.NearestStaffLine(nearDrums, context), &Upper());
+}
+
+/// Its barlines are as long as those of five lines.
+TEST_F(StaffLineTest, AnEndingStandsOnTheBarlinesOfAOneLineStaff)
+{
+    for (const int lines : {1, 5}) {
+        BuildPart(1, 2);
+        Staff(0).SetLineLayoutRange(building, 0, 1, lines, ReferenceStep + CMeasure::DefaultLineCount - lines, 0);
+        Bar(1).GetStartBarline()->SetEndingNumbersWithUndo(building, 1);
+        Paginate();
+        EXPECT_EQ(FindFootOfEndings(*Line(0).FirstStaff()), HeightAt(8) + LowestEnding) << lines;
+    }
 }
 
 TEST_F(StaffLineTest, BarlinesStandAtTheSamePlacesAtEveryResolution)

@@ -35,12 +35,15 @@ int32_t FindNeededFoot(const CMeasure& measure, const AtStaff& inside)
     return inside.extent.top + (inside.tag == tags::Slur ? -Steps(1) : GapUnderHook);
 }
 
+/// Over a staff with few lines they reach as high as with five.
+int32_t FindTopOfBarlines(const StaffLine& line) { return (PositionOnOwnStaff + line.GetTopPosition()) * HeightOfStep; }
+
 } // namespace
 
 int32_t FindFootOfEndings(const StaffLine& line)
 {
     static const std::vector<RecordTag> inner = KindsInside(tags::Barline);
-    const int32_t topLine = ExtentOfLines(line.FirstMeasure()).top;
+    const int32_t topLine = FindTopOfBarlines(line);
     int32_t foot = 0;
     for (const CMeasure* measure : line.GetMeasures()) {
         if (!measure->GetSystem().IsUnderEnding())
@@ -57,7 +60,7 @@ int32_t FindFootOfEndings(const StaffLine& line)
 int32_t FindFinalFootOfEndings(const StaffLine& line)
 {
     static const std::vector<RecordTag> outer = KindsOutside(tags::Barline);
-    const int32_t topLine = ExtentOfLines(line.FirstMeasure()).top;
+    const int32_t topLine = FindTopOfBarlines(line);
     std::vector<Extent> signs; // that may have been put under the brackets
     for (const CMeasure* measure : line.GetMeasures()) {
         if (!measure->GetSystem().IsUnderEnding())
