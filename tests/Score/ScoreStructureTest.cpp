@@ -21,6 +21,7 @@
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
@@ -637,10 +638,10 @@ TEST_F(ScoreStructure, APlayerReadsTheAccidentalsAndFermatasThatStoodAtOthers)
     EXPECT_NEAR(last.GetVoiceChunk(0)->GetPlaybackValue(), 100 / (1 + added), 1);
 }
 
-TEST_F(ScoreStructure, TheDrumsSlowDownWithTheOthers)
+TEST_F(ScoreStructure, RepeatedMeasuresSlowDownWithTheOthers)
 {
     CSystemManager& source = AddSource(
-        "I", 2, {{"Pan", "4:72 4:74 4:76 4:77 | 4:72 4:74 4:76 4:77"}, {"Iron", "4:60 4:60 4:60 4:60 | 1:60"}});
+        "I", 2, {{"Pan", "4:72 4:74 4:76 4:77 | 4:72 4:74 4:76 4:77"}, {"Glockenspiel", "4:91 4:91 4:91 4:91 | 1:91"}});
     CEditTransaction& edit = sources[0]->GetTransaction();
     source.GetStaff(1)->GetMeasure(1)->MakeRepeatLastWithUndo(edit);
     CLongChunkData::CreateWithUndo(edit, tags::Accelerando, CAccelerandoChunkData::Ritenuto,
@@ -649,9 +650,11 @@ TEST_F(ScoreStructure, TheDrumsSlowDownWithTheOthers)
     sources[0]->GetScore().RelayoutParts();
     Read();
     Remove(Layout::Parts, {0});
-    const CStaff& iron = *Build().GetStaff(0);
-    ASSERT_EQ(iron.GetSpanners().size(), 1U);
-    EXPECT_EQ(iron.GetSpanners().front()->GetCovered().size(), 4U);
+    const CStaff& bells = *Build().GetStaff(0);
+    ASSERT_EQ(bells.GetSpanners().size(), 1U);
+    CLongChunkData& slower = *bells.GetSpanners().front();
+    ASSERT_EQ(slower.GetCovered().size(), 4U);
+    EXPECT_GT(StaffSign(slower).GetExtent().bottom, ExtentOf(*slower.GetCovered().front()).top);
 }
 
 TEST_F(ScoreStructure, ASingerTakesAlongTheWordsBetweenTheStavesAndAnInstrumentNone)

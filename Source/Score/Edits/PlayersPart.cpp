@@ -40,6 +40,7 @@
 #include "Score/Operations/BarlineOperations.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/SpannerOperations.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -215,6 +216,17 @@ void CopySigns(CEditTransaction& transaction, const CMeasure& from, CMeasure& to
     }
 }
 
+/// The notes under it are others now.
+void PutAboveNotes(CEditTransaction& transaction, CLongChunkData& line)
+{
+    int32_t top = ExtentOfLines(*line.GetStartMarker()->GetMeasure()).top;
+    for (const CDurationChunk* chunk : line.GetCovered())
+        top = std::max(top, ExtentOf(*chunk).top);
+    const int32_t lift = top + GapBetweenSigns - StaffSign(line).GetExtent().bottom;
+    if (lift > 0)
+        transaction.Run<COpLongChunkBasePitchEx>(line, line.GetBasePitch() + lift);
+}
+
 /// Those that begin in the measure.
 void CopyTempoLines(CEditTransaction& transaction, const CMeasure& from, CStaff& to)
 {
@@ -235,7 +247,8 @@ void CopyTempoLines(CEditTransaction& transaction, const CMeasure& from, CStaff&
         CPasteAssociationsMap places;
         for (const CMeasure* measure : from.GetStaff().GetMeasures())
             places.AddMeasureAssociation(measure->GetId(), {to.GetMeasure(measure->GetIndex()), 0});
-        line->CopyToStaff(transaction, to, places);
+        if (CLongChunkData* copy = line->CopyToStaff(transaction, to, places))
+            PutAboveNotes(transaction, *copy);
     }
 }
 
