@@ -2234,9 +2234,9 @@ TEST_F(ImportedPages, ATempoKeepsItsRoomWhenTheUserMovesTheLinesTogether)
 
 TEST_F(ImportedPages, StayFullWhenTheScoreGetsLarger)
 {
-    const Text words = Direction(Tag("words font-size='20'", "with a very heavy hand")); // They grow with it.
+    const Text words = Direction(Tag("words font-size='20'", "hand")); // They grow with it.
     const Text bar = words + Note("C5", 4, "whole");
-    Measures measures(150, bar);
+    Measures measures(300, bar);
     measures.front() = Start(1, Time("4", 4)) + bar;
     Import(measures);
     document.GetScore().ScaleWithUndo(document.GetTransaction(), 125);

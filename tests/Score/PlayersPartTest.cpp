@@ -220,11 +220,13 @@ TEST_F(PlayersPartTest, WordsAtTheEndOfALineBeginEarlierThanRunIntoTheMargin)
     Paginate();
     KeepSignsClear(building, Line(0));
     EXPECT_EQ(tempo.GetPosition(), 20000);
-    EXPECT_LT(text.GetMeasure()->GetIndex(), 3) << "The last bar is narrower.";
+    Line(0).FirstStaff()->BuildDisplayItems();
+    EXPECT_LE(text.GetFirstHandleItem()->right, Line(0).FirstStaff()->GetWidth());
+    EXPECT_EQ(text.GetMeasure()->GetIndex(), 3) << "Though that is narrower, the words are for its notes.";
     EXPECT_GT(tempo.GetPitch(), text.GetPitch());
 }
 
-TEST_F(PlayersPartTest, WordsMayStandInTheMarginButNotRunOffThePaper)
+TEST_F(PlayersPartTest, WordsMayBeginInTheMarginButNotRunOffThePaper)
 {
     BuildPart(1, 4, 5000);
     constexpr int32_t RightMargin = 10000;
@@ -236,18 +238,19 @@ TEST_F(PlayersPartTest, WordsMayStandInTheMarginButNotRunOffThePaper)
     Paginate();
     StaffLine& line = *Line(0).FirstStaff();
     const PageFormat& page = Line(0).GetPage().GetFormat();
-    const auto rightOf = [&](const char* words) {
-        auto& text = AddChunk<CTextChunk>(Measure(0, 3), 16000);
+    const auto rightOf = [&](const char* words, int32_t position) {
+        auto& text = AddChunk<CTextChunk>(Measure(0, 3), position);
         text.SetTextData(TextData(words, 0));
         text.SetPitch(HeightAt(12));
         line.BuildDisplayItems();
-        const HitItem& item = *text.GetFirstHandleItem();
-        EXPECT_LE(page.leftMargin + item.right, page.width) << words;
-        EXPECT_EQ(text.GetMeasure(), &Measure(0, 3));
-        return item.right;
+        return text.GetFirstHandleItem()->right;
     };
-    EXPECT_GT(rightOf("dolce"), line.GetWidth());
-    EXPECT_GT(rightOf("sempre dolcissimo e cantabile"), line.GetWidth());
+    EXPECT_LE(rightOf("dolce", 30000), line.GetWidth());
+    for (const char* words : {"V.S.", "Volti subito, ma senza rumore"}) {
+        const int32_t right = rightOf(words, MeasureWidth + 2000);
+        EXPECT_GT(right, line.GetWidth()) << words;
+        EXPECT_LE(page.leftMargin + right, page.width) << words;
+    }
 }
 
 TEST_F(PlayersPartTest, AFullPageKeepsItsLinesWhenASignOverOneOfThemNeedsRoom)

@@ -441,12 +441,11 @@ private:
         return word != nullptr && std::find(row.signs.begin(), row.signs.end(), word) != row.signs.end();
     }
 
-    /// What would run into the margin begins earlier, but a tempo only as long as it counts from the same note.
+    /// What would run into the margin begins earlier, but only as long as it counts from the same note. Words that
+    /// stand alone do so without an edit: see FindExcess.
     void KeepInLine(CEditTransaction& transaction, Row& row) const
     {
-        const auto* text = row.signs.size() == 1 ? dynamic_cast<const CTextChunk*>(row.signs.front()) : nullptr;
-        const int32_t heldBack = text == nullptr ? 0 : FindExcess(*text, RightOfText(*text)); // from the paper's edge
-        const int32_t excess = row.box.right + heldBack - staffLine.GetWidth();
+        const int32_t excess = row.box.right - staffLine.GetWidth();
         const auto findEvent = [](const CMeasure& measure, int32_t position) {
             const CVerticalEventChunk* above = measure.FindEventOfSign(position);
             return above != nullptr ? above : measure.FindNearestVerticalEvent(position, 1);
@@ -454,12 +453,12 @@ private:
         const auto findPosition = [&](const CMeasureChunk& sign) {
             return sign.GetPosition() - StaffObstacles::AsPositions(*sign.GetMeasure(), excess);
         };
-        const bool isText = !keepsNotes && text != nullptr && text->tag == tags::Text;
-        if (excess <= 0 || (!isText && std::any_of(row.signs.begin(), row.signs.end(), [&](const CMeasureChunk* sign) {
+        const bool isText = row.signs.size() == 1 && row.signs.front()->tag == tags::Text;
+        if (excess <= 0 || isText || std::any_of(row.signs.begin(), row.signs.end(), [&](const CMeasureChunk* sign) {
                 const CMeasure& measure = *sign->GetMeasure();
                 const bool leavesBar = keepsNotes && measure.XOfPosition(sign->GetPosition()) < excess;
                 return leavesBar || findEvent(measure, findPosition(*sign)) != findEvent(measure, sign->GetPosition());
-            })))
+            }))
             return;
         for (CMeasureChunk* sign : row.signs) {
             CMeasure* measure = sign->GetMeasure();
@@ -473,8 +472,8 @@ private:
             else
                 sign->MoveToMeasure(transaction, *measure, measure->PositionOfX(x));
         }
-        row.box.left -= excess - heldBack;
-        row.box.right -= excess - heldBack;
+        row.box.left -= excess;
+        row.box.right -= excess;
     }
 
     void Widen(CEditTransaction& transaction, CMeasure::Param side, int32_t reach) const

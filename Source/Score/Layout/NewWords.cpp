@@ -2,11 +2,7 @@
 
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/WordsForAll.h"
-#include "Score/Layout/Fingerings.h"
-#include "Score/Layout/ScorePage.h"
-#include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffSign.h"
-#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Staff.h"
@@ -26,28 +22,11 @@ bool EndsWithItsBar(const CTextChunk& words)
     return words.GetPosition() >= MeasureWidth - NearBarline && LeadsBackOrEnds(words.GetTextData());
 }
 
-/// Returns how far beyond a bar its line may hold words: over the following bars, and a short one up to the margin of
-/// the page.
-int32_t FindRoomBehind(const CSystem& bar)
-{
-    const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
-    if (line == nullptr)
-        return 0;
-    int32_t room =
-        std::max(line->GetPage().GetContentWidth() - line->GetLeftIndent() - line->FirstStaff()->GetWidth(), 0);
-    for (const CSystem* next = bar.GetNextSystem(); next != nullptr && !next->OpensLine(); next = next->GetNextSystem())
-        room += next->GetWidth();
-    return room;
-}
-
-/// Returns how far the words would run into the margin, or else beyond the barline, in layout units. A new key or metre
-/// at the end of a line stands behind its notes, and words may go on over it.
-int32_t FindExcess(CTextChunk& words)
+/// Returns how far the words would run over the barline, in layout units.
+int32_t FindExcess(const CTextChunk& words)
 {
     const CMeasure& measure = *words.GetMeasure();
-    const int32_t end = EndsWithItsBar(words) ? measure.XOfPosition(MeasureWidth)
-                                              : measure.GetSystemWidth() + FindRoomBehind(measure.GetSystem());
-    return RightOfText(words) + HeadWidth(measure.GetRowLineSpacing(), false) / 2 - end;
+    return RightOfText(words) + HeadWidth(measure.GetRowLineSpacing(), false) / 2 - measure.XOfPosition(MeasureWidth);
 }
 
 /// Words that are longer than their bar begin over the one before it.
@@ -72,8 +51,7 @@ void NewWords::EndWithBars(CEditTransaction& transaction, const CPart& part)
                 continue;
             for (const auto& chunk : measure->GetChunks()) {
                 auto* words = chunk->tag == tags::Text ? static_cast<CTextChunk*>(chunk.get()) : nullptr;
-                if (words != nullptr && sides.count(words) != 0 && FindFingeredEvent(*words) == nullptr &&
-                    FindExcess(*words) > 0)
+                if (words != nullptr && sides.count(words) != 0 && EndsWithItsBar(*words) && FindExcess(*words) > 0)
                     moved.push_back({words, words->GetMeasure(), words->GetPosition()});
             }
         }

@@ -10,8 +10,8 @@ namespace vx {
 class CMeasure;
 class CTextChunk;
 
-/// The words of music that is being laid out. They begin at their notes, except where they would run into the margin.
-/// Those that lead back or end the piece, such as "M. D. C.", end with their bar.
+/// The words of music that is being laid out. They begin at their notes, but those that lead back or end the piece,
+/// such as "M. D. C.", end with their bar.
 class NewWords
 {
 public:

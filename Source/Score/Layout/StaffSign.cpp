@@ -289,15 +289,16 @@ CTempoSymbolChunk* FindWordBeside(const CTempoMarkChunk& mark)
     return nullptr;
 }
 
-/// Returns how far a text may run into the margin behind the line of a bar: the user may have put it there.
-static int32_t FindPaperBehindLine(const CSystem& bar)
+/// Returns how far a text may reach beyond the line of a bar: up to the margin of the page where the line is short, and
+/// close to the edge of the paper when the user has put it behind the line.
+static int32_t FindPaperBehindLine(const CSystem& bar, bool isBehindLine)
 {
     const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
     if (line == nullptr)
         return 0;
     const PageFormat& page = line->GetPage().GetFormat();
     const int32_t lineEnd = page.leftMargin + line->GetLeftIndent() + line->GetBarAreaWidth();
-    return std::max(page.width - Unprinted - lineEnd, 0);
+    return std::max(page.width - (isBehindLine ? Unprinted : page.rightMargin) - lineEnd, 0);
 }
 
 int32_t FindExcess(const CMeasureChunk& mark, int32_t right)
@@ -313,7 +314,7 @@ int32_t FindExcess(const CMeasureChunk& mark, int32_t right)
          next != nullptr && !next->OpensLine() && room < right; next = next->GetNextSystem())
         room += next->GetWidth();
     if (isText && right > room)
-        room += FindPaperBehindLine(measure.GetSystem());
+        room += FindPaperBehindLine(measure.GetSystem(), mark.GetLinearX() >= room);
     const bool isTitle = isText && right > room && BelongsToPage(static_cast<const CTextChunk&>(mark));
     return isTitle ? 0 : std::max(right - room, 0);
 }

@@ -95,7 +95,8 @@ int32_t RoomOfWord(const CTempoSymbolChunk& word, int32_t staffSpace);
 int32_t WidthOfWord(const CTempoSymbolChunk& word, int32_t staffSpace);
 
 /// Returns how far a mark would run into the margin behind its line when it ends at this x of its bar. It begins so
-/// much earlier. Texts may stand in the margin, but not run off the paper. On the pages of a scan all stays.
+/// much earlier. Texts that the user has put into the margin only keep off the edge of the paper. On the pages of a
+/// scan all stays.
 int32_t FindExcess(const CMeasureChunk& mark, int32_t right);
 
 /// Returns the signs that are to be seen beside a staff.
