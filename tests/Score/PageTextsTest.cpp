@@ -161,9 +161,10 @@ TEST(WordsForAll, AreTemposAndNamesButNotHowOnePlayerPlays)
 TEST(WordsForAll, AreNoNamesOfPeopleOrWorks)
 {
     for (const char* words : {"Anna Weber", "Words by John Miller", "arr. J. Smith", "(1797-1828)", "op. 7",
-                              "Arranged for piano", "Arr: by lemon"})
+                              "Arranged for piano", "Arr: by lemon", "for flute and piano", "f\u00FCr 2 Klaviere"})
         EXPECT_TRUE(NamesPeopleOrWork(TextData(words, 0))) << words;
-    for (const char* words : {"Andante con Moto", "Tempo I", "dolce", "con fuoco", "a 2", "Solo", ""})
+    for (const char* words :
+         {"Andante con Moto", "Tempo I", "dolce", "con fuoco", "a 2", "Solo", "for the first time", ""})
         EXPECT_FALSE(NamesPeopleOrWork(TextData(words, 0))) << words;
 }
 

@@ -7,6 +7,8 @@
 #include <QStringList>
 
 #include <algorithm>
+#include <iterator>
+#include <string>
 #include <string_view>
 
 namespace vx {
@@ -80,6 +82,16 @@ constexpr std::string_view WordsOfPublishers[] = {
     "published", "publisher", "publishers", "reserved", "stich",      "verlag",
 };
 
+/// How the names of those begin for whom music is written.
+constexpr std::string_view Players[] = {
+    "accord", "akkord", "band",   "baryton", "bass",     "brass",  "cell",   "cemb",  "chant",   "chitar",
+    "choeur", "choir",  "chor",   "clar",    "clav",     "euphon", "fagot",  "flaut", "flot",    "flut",
+    "geig",   "gesang", "gitar",  "guit",    "hande",    "hands",  "harf",   "harp",  "horn",    "klar",
+    "klav",   "mains",  "mandol", "mezzo",   "obo",      "oboe",   "orches", "organ", "orgel",   "pian",
+    "picc",   "posaun", "quart",  "quint",   "recorder", "sax",    "sopran", "stimm", "streich", "string",
+    "tenor",  "tromb",  "tromp",  "trump",   "tub",      "viol",   "voc",    "voi",
+};
+
 template <size_t Count>
 bool IsIn(const std::string_view (&list)[Count], const QString& word)
 {
@@ -112,6 +124,20 @@ QString JoinLines(const TextData& text)
     return lines.join(QLatin1Char(' '));
 }
 
+/// As "for flute and piano" does under a title.
+bool TellsForWhom(const TextData& text)
+{
+    static const QStringList beginnings = {QStringLiteral("for"), QStringLiteral("fur"), QStringLiteral("pour"),
+                                           QStringLiteral("per"), QStringLiteral("para")};
+    const QStringList folded = FoldIntoWords(JoinLines(text));
+    return !folded.empty() && beginnings.contains(folded.front()) &&
+           std::any_of(std::next(folded.begin()), folded.end(), [](const QString& word) {
+               const std::string name = word.toStdString();
+               return std::any_of(std::begin(Players), std::end(Players),
+                                  [&](std::string_view player) { return name.rfind(player, 0) == 0; });
+           });
+}
+
 } // namespace
 
 bool HaveSameWords(const TextData& a, const TextData& b)
@@ -123,7 +149,8 @@ bool NamesPeopleOrWork(const TextData& text)
 {
     static const QRegularExpression name(QStringLiteral("\\s\\p{Lu}\\S*$|\\d{4}|\\b[Oo]p\\. ?\\d"));
     return NamesArranger(text) ||
-           (!IsTextForAll(text, false) && name.match(JoinLines(text)).hasMatch() && !LeadsBackOrEnds(text));
+           (!IsTextForAll(text, false) && (TellsForWhom(text) || name.match(JoinLines(text)).hasMatch()) &&
+            !LeadsBackOrEnds(text));
 }
 
 bool NamesArranger(const TextData& text)
