@@ -55,8 +55,8 @@ import zlib
 FIELDS_FILE = pathlib.Path(__file__).with_name("enf-fields.txt")
 NEWEST = int(
     re.search(
-        r"CurrentVersion = (\d+)",
-        (pathlib.Path(__file__).parent.parent / "Source/Framework/IO/EnfOutStream.h").read_text(),
+        r"CurrentEnfVersion = (\d+)",
+        (pathlib.Path(__file__).parent.parent / "Source/Framework/IO/EnfVersion.h").read_text(),
     )[1]
 )
 STORED = {586: 3181300189}  # a checksum of the fields of each version since this one
@@ -588,7 +588,7 @@ def check_stored():
             )
         if checksum != STORED[version]:
             sys.exit(
-                f"The fields of version {version} are not those of stored files. Raise CurrentVersion (EnfOutStream.h); in "
+                f"The fields of version {version} are not those of stored files. Raise CurrentEnfVersion (EnfVersion.h); in "
                 "enf-fields.txt a new field names its first version, a dropped one its last."
             )
 

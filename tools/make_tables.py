@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
 """Turns the text files under resources/ into C++ tables, and checks the ids that the sources use against them.
 
-    make_tables.py make RESOURCES OUTPUT              writes Commands.h and ResourceData.cpp
+    make_tables.py make RESOURCES OUTPUT              writes Commands.h, SymbolCommands.h and ResourceData.cpp
     make_tables.py words RESOURCES FILE               writes all texts as a source from which lupdate takes them
     make_tables.py check RESOURCES SOURCE PICTURES    names every id and file of a picture that the sources use and no
                                                       table holds; PICTURES is the list that make_pictures.py writes
@@ -148,11 +148,13 @@ def write_if_changed(path, content):
         path.write_text(content, encoding="utf-8")
 
 
-def command_header(tables):
+def command_header(tables, what, is_symbol):
     lines = ["// Made from resources/commands.tsv: add commands there.", "#pragma once", "",
              '#include "Resources/ResourceTables.h"', "",
-             "/// The numbers of the program's commands.", "namespace vx::commands {", ""]
+             f"/// The numbers of {what}.", "namespace vx::commands {", ""]
     for name, command in sorted(tables.commands.items(), key=lambda item: item[1]):
+        if name.startswith("Palette") != is_symbol:
+            continue
         told = tables.texts.get(command, "").partition("\\n")[0].strip()
         lines.append(f"constexpr CommandId {name} = {command};" + (f" ///< {told}" if told else ""))
     return "\n".join(lines + ["", "} // namespace vx::commands", ""])
@@ -280,7 +282,9 @@ def main():
     action, resources, where = sys.argv[1], Path(sys.argv[2]), Path(sys.argv[3])
     tables = Tables(resources)
     if action == "make":
-        write_if_changed(where / "Resources/Commands.h", command_header(tables))
+        write_if_changed(where / "Resources/Commands.h", command_header(tables, "the program's commands", False))
+        write_if_changed(where / "Resources/SymbolCommands.h",
+                         command_header(tables, "the commands that choose a symbol of the palettes", True))
         write_if_changed(where / "Resources/ResourceData.cpp", resource_data(tables))
     elif action == "words":
         write_if_changed(where, words(tables, resources))

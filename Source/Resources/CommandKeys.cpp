@@ -1,6 +1,7 @@
 #include "Resources/CommandKeys.h"
 
 #include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 
 #include <QtGlobal>
 

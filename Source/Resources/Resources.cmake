@@ -1,6 +1,6 @@
 # What the build makes out of the text files and the drawings under resources/: tables in C++,
-# Resources/Commands.h, and the files built into the program. Every build also checks that the tables hold the ids that
-# the sources name.
+# the headers with the names of commands, and the files built into the program. Every build also checks that the tables
+# hold the ids that the sources name.
 
 find_package(Python3 3.9 REQUIRED COMPONENTS Interpreter)
 set(resources_folder ${PROJECT_SOURCE_DIR}/resources)
@@ -12,6 +12,7 @@ file(GLOB_RECURSE picture_files CONFIGURE_DEPENDS ${resources_folder}/drawings/*
 
 add_custom_command(
     OUTPUT ${generated_folder}/Resources/ResourceData.cpp ${generated_folder}/Resources/Commands.h
+           ${generated_folder}/Resources/SymbolCommands.h
     COMMAND ${Python3_EXECUTABLE} ${tables_script} make ${resources_folder} ${generated_folder}
     DEPENDS ${tables_script} ${table_files}
     COMMENT "Making the resource tables"
@@ -25,7 +26,8 @@ add_custom_command(
     VERBATIM)
 target_sources(vx_resources PRIVATE ${generated_folder}/Resources/ResourceData.cpp
                                     ${generated_folder}/Resources/PictureData.cpp
-                                    ${generated_folder}/Resources/Commands.h)
+                                    ${generated_folder}/Resources/Commands.h
+                                    ${generated_folder}/Resources/SymbolCommands.h)
 target_include_directories(vx_resources PUBLIC ${generated_folder})
 
 # Fonts and pictures are large: their bytes go straight into an object file, not through the compiler.

@@ -8,6 +8,7 @@
 #include "App/Vexmora4Doc.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Windows/VirtualKeys.h"
+#include "Resources/Commands.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/ComposedFile.h"
 #include "Score/Edits/ScoreClipboard.h"

@@ -2,6 +2,7 @@
 #include "Framework/Controls/StatusBarMac.h"
 #include "Framework/FormCheck.h"
 #include "Framework/ShellServices.h"
+#include "Resources/Commands.h"
 #include "UI/Controls/ToolSearchModel.h"
 #include "UI/Controls/ToolSearchWidget.h"
 #include "UI/Controls/VXToolBtn.h"

@@ -13,6 +13,7 @@
 #include "MIDI/MidiInstrument.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"

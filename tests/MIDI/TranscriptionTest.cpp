@@ -7,6 +7,7 @@
 #include "MIDI/Transcribed.h"
 #include "MIDI/Transcription/MidiQuantizer.h"
 #include "MIDI/Transcription/MidiWriteBack.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"

@@ -1,6 +1,7 @@
 #include "Framework/GuiTest.h"
 #include "Resources/Commands.h"
 #include "Resources/ResourceData.h"
+#include "Resources/SymbolCommands.h"
 
 #include <QFile>
 #include <QImageReader>

@@ -3,6 +3,7 @@
 #include "MIDI/MidiInstrument.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"

@@ -1,5 +1,6 @@
 // Files of the versions before 512. They are written by tools/enf_old.py, which shares no code with the program.
 
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"

@@ -1,5 +1,6 @@
 // Edits of lines that stand as a scanned page had them.
 
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"

@@ -1,5 +1,6 @@
 #include "Framework/GuiTest.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/EnfVersion.h"
 #include "Framework/ModalWindows.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Files/EnfReadContext.h"
@@ -66,8 +67,8 @@ TEST_F(ScoreFileDialogs, ARefusedFileIsExplained)
         uint16_t version;
         const char* message;
     };
-    for (const Case& c : {Case{CEnfOutStream::CurrentVersion + 1, "Incorrect file version"},
-                          Case{CEnfOutStream::CurrentVersion, "File corrupted"}}) {
+    for (const Case& c :
+         {Case{CurrentEnfVersion + 1, "Incorrect file version"}, Case{CurrentEnfVersion, "File corrupted"}}) {
         QString message;
         const WhenModal user([&](QWidget& window) {
             message = dynamic_cast<QMessageBox&>(window).text();

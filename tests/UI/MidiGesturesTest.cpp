@@ -1,3 +1,4 @@
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "UI/MidiViewsTest.h"
 
 namespace vx {

@@ -3,6 +3,7 @@
 #include "Framework/Document/FrameWnd.h"
 #include "MIDI/MidiComposer.h"
 #include "MIDI/MidiListing.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/ShortScore.h"

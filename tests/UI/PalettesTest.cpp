@@ -1,4 +1,5 @@
 #include "Framework/Windows/Cursor.h"
+#include "Resources/Commands.h"
 #include "UI/Controls/VXToolBtn.h"
 #include "UI/EditorTest.h"
 #include "UI/Palettes/PaletteWindows.h"

@@ -2,6 +2,7 @@
 
 #include "Framework/Controls/StatusBarMac.h"
 #include "MIDI/LogDevices.h"
+#include "Resources/Commands.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TempoRubatoChunk.h"

@@ -1,6 +1,7 @@
 #include "App/FullDisk.h"
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "ImageEditor/Pdf/PdfConversion.h"
+#include "Resources/Commands.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Drawing/PagePrinter.h"
 #include "UI/EditingTest.h"

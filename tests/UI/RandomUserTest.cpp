@@ -1,6 +1,7 @@
 // A user who tries every tool and command at random on a score with every kind of element.
 
 #include "MIDI/Playback/MidiOutputManager.h"
+#include "Resources/Commands.h"
 #include "UI/EditingTest.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
 

@@ -3,6 +3,7 @@
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/GuiTest.h"
 #include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "UI/Controls/VXToolBoxSlider.h"
 #include "UI/Theme/Theme.h"
 

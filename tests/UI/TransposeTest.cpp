@@ -3,6 +3,7 @@
 #include "MIDI/Midi.h"
 #include "MIDI/MidiTrack.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"

@@ -2,6 +2,7 @@
 
 #include "Framework/Core/Exception.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/EnfVersion.h"
 #include "Framework/IO/File.h"
 #include "Framework/IO/TextEncoding.h"
 
@@ -18,8 +19,7 @@ CEnfInStream::CEnfInStream(const char* fileName, std::shared_ptr<EnfReadContext>
 {}
 
 CEnfInStream::CEnfInStream(const CEnfOutStream& written, std::shared_ptr<EnfReadContext> context)
-    : context(std::move(context)), bytes(written.GetBytes()), magic(CEnfOutStream::Magic),
-      version(CEnfOutStream::CurrentVersion)
+    : context(std::move(context)), bytes(written.GetBytes()), magic(CEnfOutStream::Magic), version(CurrentEnfVersion)
 {}
 
 bool CEnfInStream::LoadFile()

@@ -1,6 +1,7 @@
 #include "Framework/IO/EnfOutStream.h"
 
 #include "Framework/Core/Exception.h"
+#include "Framework/IO/EnfVersion.h"
 #include "Framework/IO/MirrorFile.h"
 #include "Framework/IO/TextEncoding.h"
 #include "Framework/Platform/Log.h"
@@ -16,7 +17,7 @@ constexpr size_t LengthOffset = 4; // of the record's length, behind the tag
 void CEnfOutStream::WriteFileHeader()
 {
     Write<uint32_t>(Magic);
-    Write<uint16_t>(CurrentVersion);
+    Write<uint16_t>(CurrentEnfVersion);
 }
 
 void CEnfOutStream::BeginRecord(uint32_t tag, uint32_t id)

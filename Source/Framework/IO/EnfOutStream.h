@@ -18,7 +18,6 @@ class CEnfOutStream
 {
 public:
     static constexpr uint32_t Magic = 0x454E4620; // "ENF "
-    static constexpr uint16_t CurrentVersion = 586;
 
     /// Without a file name the stream is only a place in memory.
     explicit CEnfOutStream(const char* fileName = nullptr) : fileName(fileName) {}

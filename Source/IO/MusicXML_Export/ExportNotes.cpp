@@ -4,6 +4,7 @@
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "Score/Chunks/Notes/PitchSpelling.h"
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"

@@ -5,6 +5,7 @@
 #include "IO/MusicXML_Import/XmlNumbers.h"
 #include "IO/Xml/VXXmlDocument.h"
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/StemSide.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"

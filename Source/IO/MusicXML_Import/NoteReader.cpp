@@ -4,6 +4,7 @@
 #include "IO/MusicXML_Import/XmlNumbers.h"
 #include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 
 #include <QByteArray>
 

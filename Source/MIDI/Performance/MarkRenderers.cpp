@@ -8,6 +8,7 @@
 #include "MIDI/Performance/ChordRenderers.h"
 #include "MIDI/Performance/PlayingStyles.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"

@@ -10,6 +10,7 @@
 #include "MIDI/Transcription/CopiedNotation.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/StemSide.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"

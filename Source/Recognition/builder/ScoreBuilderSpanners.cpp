@@ -3,8 +3,9 @@
 #include "Recognition/builder/ScoreBuilder.h"
 
 #include "Recognition/page/RectGeometry.h"
-#include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"

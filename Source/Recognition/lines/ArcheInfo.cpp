@@ -4,7 +4,7 @@
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/localisation/StaffOfMark.h"
-#include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
 // Barlines and their jumps on the page: how they are drawn, hit and dragged.
 
-#include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefKinds.h"

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
@@ -127,9 +128,9 @@ void CStemChunk::AddHandleRects(HitItemList& items, HitItem& eventItem, int32_t 
     for (const auto& note : notes)
         note->AddHandleRects(items, x, unit);
     eventItem.Include(item);
-    if (GetFermata() < 0 || articulations.HasMarkAbove())
+    if (GetFermata() < 0 || articulations->HasMarkAbove())
         AddMarkArea(items, *this, item, HitItem::MarksAbove);
-    if (GetFermata() > 0 || articulations.HasMarkBelow())
+    if (GetFermata() > 0 || articulations->HasMarkBelow())
         AddMarkArea(items, *this, item, HitItem::MarksBelow);
 }
 
@@ -150,9 +151,9 @@ void CStemChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
     const int32_t middleOfHead = item.anchor + (IsStemDown() ? halfHead : -halfHead);
     // A whole note has no stem, but may have the strokes of a tremolo.
     DrawStem(context, code < duration::Half ? middleOfHead : item.anchor, code, lowestNote, highestNote,
-             GetStemLength(), GetGraceKind(), articulations.tremoloStrokes);
+             GetStemLength(), GetGraceKind(), articulations->tremoloStrokes);
 
-    DrawArticulations(context, middleOfHead, FindStartOfMarks(*this), &articulations, FindFermata(*this));
+    DrawArticulations(context, middleOfHead, FindStartOfMarks(*this), articulations.get(), FindFermata(*this));
 
     if (withChildren) {
         for (const auto& note : notes)

@@ -1,6 +1,6 @@
 // How dynamic marks, expressions and breath marks look, and the pieces of crescendo words and hairpins.
 
-#include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Signs/BreathChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"

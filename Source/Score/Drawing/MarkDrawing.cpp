@@ -1,6 +1,6 @@
 // Texts, tempo marks, pedal marks and program changes on the page: how they are drawn and hit.
 
-#include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"

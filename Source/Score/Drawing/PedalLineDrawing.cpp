@@ -1,6 +1,6 @@
 // The pieces of pedal lines, and the handles of their steps.
 
-#include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"

@@ -1,5 +1,6 @@
 // The music glyphs of the font set. Many stand higher in the font than the place that they mark on the staff: each
 // function lowers the baseline by just that, in staff spaces.
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Drawing/ScoreFontSet.h"
 
 #include "Framework/Core/String.h"

@@ -1,6 +1,6 @@
 // The pieces of tempo changes, octave lines, glissandi and tremolos between two stems.
 
-#include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"

@@ -1,6 +1,6 @@
 // Trills and tuplets on the page: their pieces with hit items and handles.
 
-#include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"

@@ -1,5 +1,6 @@
 // Undoable edits of a chord as a whole.
 
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemSide.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
@@ -125,7 +126,7 @@ bool CStemChunk::DeleteItemWithUndo(CEditTransaction& transaction, const HitItem
     const EditLevel level(transaction, undo::DeleteArticulation);
     if (above ? GetFermata() < 0 : GetFermata() > 0)
         SetFermataWithUndo(transaction, 0);
-    ChangeStemArticulations(transaction, articulations.WithoutSide(above));
+    ChangeStemArticulations(transaction, articulations->WithoutSide(above));
     return true;
 }
 
@@ -218,7 +219,7 @@ void CStemChunk::ChangeStemArticulations(CEditTransaction& transaction, const St
 void CStemChunk::ApplyArticulationCommand(CEditTransaction& transaction, ArticulationKind kind, bool above)
 {
     const EditLevel level(transaction, undo::ChangeArticulation);
-    ChangeStemArticulations(transaction, articulations.With(kind, above));
+    ChangeStemArticulations(transaction, articulations->With(kind, above));
 }
 
 // Beams

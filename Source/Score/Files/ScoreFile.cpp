@@ -6,6 +6,7 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/EnfVersion.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Resources/ResourceTables.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
@@ -102,7 +103,7 @@ ScoreLoadResult CScore::Load(CEnfInStream& stream, CProgressInterface* progress)
     stream.ReadHeader();
     if (stream.GetMagic() != CEnfOutStream::Magic && stream.GetMagic() != EarlierMagic)
         return ScoreLoadResult::Corrupted;
-    if (stream.GetVersion() > CEnfOutStream::CurrentVersion)
+    if (stream.GetVersion() > CurrentEnfVersion)
         return ScoreLoadResult::WrongVersion;
     if (stream.GetVersion() >= FirstVersionWithRecords) {
         CProgressInterface unseen;

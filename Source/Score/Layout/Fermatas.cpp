@@ -1,5 +1,6 @@
 #include "Score/Layout/Fermatas.h"
 
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Layout/Fingerings.h"

@@ -1,5 +1,6 @@
 #include "Score/Operations/ChordOperations.h"
 
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 

@@ -4,6 +4,7 @@
 #include "Framework/Windows/WidgetHelpers.h"
 #include "Resources/AllMenus.h"
 #include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "UI/Palettes/PaletteCommands.h"
 #include "UI/Theme/Theme.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Resources/Commands.h"
 #include "Resources/ResourceTables.h"
+#include "Resources/SymbolCommands.h"
 
 namespace vx {
 

@@ -1,6 +1,7 @@
 #include "UI/Palettes/PaletteSelectorDlg.h"
 
 #include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Console/ToolWindow.h"
 #include "UI/Controls/VXToolBtn.h"

@@ -1,5 +1,6 @@
 #include "UI/Palettes/PaletteWindows.h"
 
+#include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Controls/VXToolBtn.h"
 #include "UI/Palettes/PaletteManager.h"

@@ -1,6 +1,7 @@
 #include "UI/Ribbon/RibbonPages.h"
 
 #include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 
 #include <QCoreApplication>
 

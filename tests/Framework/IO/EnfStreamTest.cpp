@@ -1,5 +1,6 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/EnfVersion.h"
 
 #include <QTemporaryDir>
 
@@ -29,7 +30,7 @@ TEST(EnfStream, EveryFormIsReadAsItWasWritten)
 {
     CEnfOutStream out;
     out.WriteFileHeader();
-    constexpr uint16_t Version = CEnfOutStream::CurrentVersion;
+    constexpr uint16_t Version = CurrentEnfVersion;
     EXPECT_EQ(out.GetBytes(), (std::vector<uint8_t>{'E', 'N', 'F', ' ', Version >> 8, Version & 0xFF}));
     out.Write<int16_t>(-2);
     out.Write<bool>(true);
@@ -43,7 +44,7 @@ TEST(EnfStream, EveryFormIsReadAsItWasWritten)
 
     CEnfInStream in(out);
     in.ReadHeader();
-    EXPECT_EQ(in.GetVersion(), CEnfOutStream::CurrentVersion);
+    EXPECT_EQ(in.GetVersion(), CurrentEnfVersion);
     EXPECT_EQ(in.Read<int16_t>(), -2);
     EXPECT_TRUE(in.Read<bool>());
     EXPECT_EQ(in.ReadString(), "Größe");

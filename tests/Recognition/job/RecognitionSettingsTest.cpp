@@ -7,6 +7,7 @@
 #include "Recognition/DrawnPage.h"
 #include "Recognition/RecognizedScore.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"

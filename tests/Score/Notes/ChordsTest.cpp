@@ -1,8 +1,10 @@
 // Chords, notes and rests: where they stand in their event, what they sound, and their edits.
 
 #include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Notes/PitchSpelling.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/GlissChunkData.h"

@@ -1,5 +1,6 @@
 // Small scores that are written through the model: they keep their bytes and their looks through saving and loading.
 
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"

@@ -1,5 +1,6 @@
 // Slurs, trills, tuplets, articulations and lyrics: their values and their edits.
 
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Signs/TextData.h"
 #include "Score/Chunks/Spanners/HairpinChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"

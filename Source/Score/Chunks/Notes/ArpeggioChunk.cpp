@@ -3,7 +3,7 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Framework/IO/PropertiesOwner.h"
-#include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Files/LoadedObjects.h"

@@ -1,10 +1,12 @@
 // Events, chords, notes and rests towards the palettes: which buttons stand for them, and which tools work on them.
 
 #include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Notes/MarkCommands.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
@@ -130,12 +132,12 @@ uint32_t CStemChunk::GetCommandIdAt(const HitItem& item) const
     if (!IsMarkArea(item))
         return GetCommandId();
     for (const auto& [command, mark] : MarkCommands) {
-        if (IsInArea(articulations.SideOf(mark), item))
+        if (IsInArea(articulations->SideOf(mark), item))
             return command;
     }
     if (IsInArea(GetFermata(), item))
         return PaletteFermata;
-    return item.Has(HitItem::MarksAbove) ? SforzatoCommand(articulations) : 0;
+    return item.Has(HitItem::MarksAbove) ? SforzatoCommand(*articulations) : 0;
 }
 
 uint32_t CStemChunk::GetBeamCommandId(const HitItem& item) const
@@ -152,7 +154,7 @@ uint32_t CStemChunk::GetStemCommandId(const HitItem& item) const
 
 uint32_t CStemChunk::GetDotsCommandId(const HitItem& item) const
 {
-    const bool hasMordent = articulations.mordent != 0 || articulations.invertedMordent != 0;
+    const bool hasMordent = articulations->mordent != 0 || articulations->invertedMordent != 0;
     return item.Has(HitItem::MarksAbove) || hasMordent ? 0 : CommandOfDots(GetDots());
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
 
 #include <algorithm>

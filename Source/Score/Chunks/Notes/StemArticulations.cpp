@@ -2,6 +2,7 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/EnfVersion.h"
 #include "Framework/IO/PropertiesOwner.h"
 #include "Score/ProgramSettings.h"
 
@@ -64,12 +65,12 @@ constexpr size_t CountStored()
 {
     const Marks marks;
     size_t count = 0;
-    ForEachStored(marks, [&](auto, int firstVersion) { count += firstVersion <= CEnfOutStream::CurrentVersion; });
+    ForEachStored(marks, [&](auto, int firstVersion) { count += firstVersion <= CurrentEnfVersion; });
     return count;
 }
 
 static_assert(sizeof(Marks) == CountStored(),
-              "Score files lack the new value: see ForEachStored, and CEnfOutStream::CurrentVersion.");
+              "Score files lack the new value: see ForEachStored, and CurrentEnfVersion.");
 
 } // namespace
 

@@ -3,6 +3,7 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
@@ -50,7 +51,8 @@ bool AllowsSharedHeads(const CVerticalEventChunk* event)
 } // namespace
 
 CStemChunk::CStemChunk(int32_t id, int32_t durationCode, int32_t dots)
-    : CDurationChunk(tags::Stem, id, durationCode, dots), stemLength(durationCode < duration::Half ? 0 : NewStemLength)
+    : CDurationChunk(tags::Stem, id, durationCode, dots), articulations(std::make_unique<StemArticulations>()),
+      stemLength(durationCode < duration::Half ? 0 : NewStemLength)
 {}
 
 CStemChunk::~CStemChunk()
@@ -433,7 +435,7 @@ uint8_t CStemChunk::GetGraceKind() const
 
 void CStemChunk::SetArticulations(const StemArticulations& marks)
 {
-    articulations = marks;
+    *articulations = marks;
     Relayout();
 }
 
@@ -449,7 +451,7 @@ uint8_t StemArticulations::*PercentOf(int param)
 
 int32_t CStemChunk::GetParam(int param) const
 {
-    return PercentOf(param) == nullptr ? CDurationChunk::GetParam(param) : articulations.*PercentOf(param);
+    return PercentOf(param) == nullptr ? CDurationChunk::GetParam(param) : articulations.get()->*PercentOf(param);
 }
 
 void CStemChunk::SetParam(int param, int32_t value)
@@ -457,7 +459,7 @@ void CStemChunk::SetParam(int param, int32_t value)
     if (PercentOf(param) == nullptr)
         CDurationChunk::SetParam(param, value);
     else
-        articulations.*PercentOf(param) = static_cast<uint8_t>(value);
+        articulations.get()->*PercentOf(param) = static_cast<uint8_t>(value);
     ResortNotes(); // a whole note has its heads on the other side
 }
 
@@ -496,7 +498,7 @@ void CStemChunk::SetMarked(bool on)
 void CStemChunk::ReadBody(CEnfInStream& stream)
 {
     CDurationChunk::ReadBody(stream);
-    articulations.Read(stream);
+    articulations->Read(stream);
     stemLength = std::clamp(stream.Read<int32_t>(), -LongestStem, LongestStem);
     if (stream.GetVersion() >= 519)
         hookDirection = stream.Read<uint8_t>();
@@ -516,7 +518,7 @@ void CStemChunk::ResolveLinks(LoadedObjects& loaded)
 void CStemChunk::WriteBody(CEnfOutStream& stream, bool markedOnly) const
 {
     CDurationChunk::WriteBody(stream, markedOnly);
-    articulations.Write(stream);
+    articulations->Write(stream);
     stream.Write<int32_t>(stemLength);
     stream.Write<uint8_t>(hookDirection);
     stream.WriteCount(notes.size());

@@ -2,7 +2,6 @@
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/ShortList.h"
-#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/VoiceList.h"
 #include "Score/ScoreUnits.h"
 
@@ -14,8 +13,10 @@ namespace vx {
 
 class CLongTremoloChunkData;
 class CNoteChunk;
+enum class ArticulationKind;
 struct ArcEnd;
 struct NearestNote;
+struct StemArticulations;
 
 /// A chord: notes on one stem, with one duration. It owns its notes and has them from the lowest to the highest.
 ///
@@ -68,7 +69,7 @@ public:
 
     // Marks, and the tremolo to the next chord
 
-    const StemArticulations& GetArticulations() const { return articulations; }
+    const StemArticulations& GetArticulations() const { return *articulations; }
     void SetArticulations(const StemArticulations& marks);
     enum StemParam
     {
@@ -201,7 +202,8 @@ private:
     bool hasLeftColumn = false;
     bool hasRightColumn = false;
     bool touchesHeads = false;
-    StemArticulations articulations;
+    const std::unique_ptr<StemArticulations>
+        articulations; ///< Apart, so that a new mark rebuilds only who knows marks.
     ShortList<CNoteChunk> notes;
     int32_t lowestNote = NotePositionAt(4);
     int32_t highestNote = NotePositionAt(4);

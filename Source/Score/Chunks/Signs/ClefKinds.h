@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/ScoreUnits.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/ScoreUnits.h"
 

@@ -2,7 +2,7 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
-#include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Layout/ETextStyleMgr.h"
 
 namespace vx {

@@ -3,6 +3,7 @@
 #include "Framework/IO/DamagedFile.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/EnfVersion.h"
 #include "Framework/IO/Folders.h"
 #include "Score/ScoreUnits.h"
 
@@ -17,7 +18,7 @@ namespace vx {
 namespace {
 
 constexpr const char* FileVersion = "VER 008";
-static_assert(CEnfOutStream::CurrentVersion == 586,
+static_assert(CurrentEnfVersion == 586,
               "If PageFormat writes as before, only this number changes. Otherwise the file needs a new FileVersion.");
 
 constexpr qint64 LongestFile = PagePresets::Capacity * 0x10100;

@@ -3,6 +3,7 @@
 #include "Framework/Core/StringTable.h"
 #include "Resources/ResourceTables.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Symbols/ChoiceExchange.h"

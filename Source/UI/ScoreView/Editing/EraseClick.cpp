@@ -3,7 +3,9 @@
 
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/WinApi/MessageBox.h"
+#include "Resources/Commands.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"

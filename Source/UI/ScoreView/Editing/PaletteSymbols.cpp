@@ -1,5 +1,6 @@
 #include "UI/ScoreView/Editing/PaletteSymbols.h"
 
+#include "Resources/Commands.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"

@@ -2,7 +2,7 @@
 
 #include "Framework/Platform/Clipboard.h"
 #include "Framework/Windows/VirtualKeys.h"
-#include "Resources/Commands.h"
+#include "Resources/SymbolCommands.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"

@@ -4,6 +4,7 @@
 #include "Framework/Threads/GuiTasks.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiSystem.h"
+#include "Resources/Commands.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"

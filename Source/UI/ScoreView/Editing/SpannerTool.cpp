@@ -1,6 +1,7 @@
 #include "UI/ScoreView/Editing/SpannerTool.h"
 
 #include "Framework/Dialogs/CheckedMessageBox.h"
+#include "Resources/Commands.h"
 #include "Score/Chunks/ChunkListManager.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
