@@ -313,6 +313,7 @@ TEST_F(MidiEditsTest, ABarHasTheTempoThatIsHeardFromItsStart)
     });
     EXPECT_EQ(tempos(), "120 80 80 150 ");
     EXPECT_EQ(midi.FindTempoAt(960)->GetBpm(), 80);
+    EXPECT_EQ(history.GetNames(false).front(), undo::EditTempo) << "and no key signature";
 }
 
 // Values in editors

@@ -41,10 +41,14 @@ BarSettings BarSettings::Of(const CMidiSystem& system, const CMidiTrack* track)
 void BarSettings::ApplyWithUndo(CEditTransaction& transaction, CMidiSystem& system, const CMidiTrack* track) const
 {
     const BarSettings own = Of(system, track);
-    const EditLevel level(transaction, undo::ChangeKeySignature);
-    if (numerator != own.numerator || denominator != own.denominator)
+    const bool hasOtherMetre = numerator != own.numerator || denominator != own.denominator,
+               hasOtherKey = key != own.key || mode != own.mode;
+    const EditLevel level(transaction, hasOtherKey     ? undo::ChangeKeySignature
+                                       : hasOtherMetre ? undo::ChangeTimeSignature
+                                                       : undo::EditTempo);
+    if (hasOtherMetre)
         system.SetTimeSignatureWithUndo(transaction, numerator, denominator);
-    if (key != own.key || mode != own.mode) {
+    if (hasOtherKey) {
         if (CMidiMeasure* measure = FindKeyMeasure(system, track))
             measure->SetKeySignatureWithUndo(transaction, key, mode);
         else

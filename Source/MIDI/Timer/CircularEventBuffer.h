@@ -47,8 +47,9 @@ int32_t CBufGetDir16(const CircularEventBuffer* buffer);
 void CBufSetDir16(CircularEventBuffer* buffer, int32_t direction);
 void ChangeDir16(CircularEventBuffer* buffer); ///< steps over one event and turns round
 
-// Notifications that are on their way. The sequencer sets these when it posts one, and posts no other of that kind
-// until the listener has cleared it.
+// Notifications that are on their way: that few events lie ahead (BUFFEREMPTY), where the clock is (PERIOD), and
+// that something was played in (INPUTEVENT). The sequencer sets these when it posts one, and posts no other of that
+// kind until the listener has cleared it.
 bool IsPending_WM_BUFFEREMPTY16(const CircularEventBuffer* buffer);
 void SetPending_WM_BUFFEREMPTY16(CircularEventBuffer* buffer, bool pending);
 bool IsPending_WM_PERIOD16(const CircularEventBuffer* buffer);
