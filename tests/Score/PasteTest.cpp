@@ -13,6 +13,7 @@
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/LayoutFixture.h"
 #include "Score/ScoreFiles.h"
+#include "Score/WithFonts.h"
 
 #include <QTemporaryDir>
 
@@ -150,7 +151,7 @@ TEST_F(PasteTest, BarsOfATransposingInstrumentKeepTheirSoundOnAnother)
         {InBFlat, InConcertPitch, 2, 0, {62, 64, 65}},  // E F sharp G
         {InConcertPitch, InEFlat, -3, 0, {72, 74, 76}}, // E flat F G
         {InEFlat, InBFlat, 0, -1, {57, 58, 60}},        {InConcertPitch, AsGuitar, 0, 0, {76, 77, 79}},
-        {InBFlat, InBFlat, 2, 2, {64, 66, 67}},
+        {InBFlat, InBFlat, 2, 2, {64, 66, 67}},         {InBFlat, InConcertPitch, -4, 5, {61, 63, 65}}, // E flat F G
     };
     for (const auto& [from, to, keyFrom, keyTo, wanted] : cases) {
         SCOPED_TRACE(std::to_string(from) + " to " + std::to_string(to));
@@ -173,9 +174,36 @@ TEST_F(PasteTest, BarsOfATransposingInstrumentKeepTheirSoundOnAnother)
         clipboard.CopySelection(Part(), true, true);
         clipboard.PasteMeasures(Measure(1, 1), edit, true);
         EXPECT_EQ(Keys(1, 1), wanted);
+        for (const CVerticalEventChunk* event : Measure(1, 1).CollectVerticalEvents()) {
+            for (const CNoteBaseChunk* head : event->CollectNotes())
+                EXPECT_LT(std::abs(static_cast<const CNoteChunk*>(head)->ComputeAlteration()), 2);
+        }
         const int32_t note = Measure(1, 1).CollectVerticalEvents().at(1)->CollectStems()[0]->GetTopNotePosition();
         EXPECT_EQ(std::pair(arpeggioOf(1, 1)->GetTop(), arpeggioOf(1, 1)->GetBottom()), std::pair(note + 1, note - 1));
     }
+}
+
+/// The width of a word decides whether it stands over notes.
+class PastedWords : public WithFonts, public PasteTest
+{};
+
+TEST_F(PastedWords, ComeAlongFromHighOverTheNotes)
+{
+    BuildPart(1, 6, 7777);
+    for (const RecordTag tag : {tags::Rehearsal, tags::Text}) {
+        CTextChunk& text = *CTextChunk::Insert(building, Measure(0, 2), 5000, tag);
+        text.SetTextDataWithUndo(building, TextData("dolce", CETextStyleMgr::DefaultStyle));
+        text.SetPitchWithUndo(building, HeightAt(30));
+    }
+    AddNote(Measure(0, 2), 5000, duration::Whole, 24);
+    Part().Relayout();
+    Measure(0, 2).SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.options.insertBars = true;
+    clipboard.PasteBars(Part(), 4, edit, false, [] { return true; });
+    for (const RecordTag tag : {tags::Rehearsal, tags::Text})
+        EXPECT_NE(Measure(0, 4).FindChunkByTag(tag), nullptr);
 }
 
 TEST_F(PasteTest, AnOrchestraComesOutAsItWentIn)

@@ -369,8 +369,8 @@ CMeasureChunk* PasteElement(CEditTransaction& transaction, const CMeasureChunk& 
                             int32_t offset, PasteContext& context)
 {
     if (const auto* text = dynamic_cast<const CTextChunk*>(&source)) {
-        const bool staysBehind = context.options.barPaste && !context.options.structureCopy && text->StandsInHeader() &&
-                                 context.titlesOfPieces.count(text->GetId()) == 0;
+        const bool staysBehind =
+            context.options.barPaste && !context.options.structureCopy && context.StaysOnItsPage(text->GetId());
         return staysBehind ? nullptr : PasteText(transaction, *text, place, context);
     }
     if (const auto* symbol = dynamic_cast<const CGuitarChordChunk*>(&source))
@@ -479,9 +479,7 @@ static std::unordered_set<int32_t> SettleSharedSigns(CEditTransaction& transacti
     std::unordered_set<int32_t> staysOut;
     bool bringsWords = false, bringsTempoWords = false;
     for (const auto& sign : copy.GetChunks()) {
-        const bool isHeading = sign->tag == tags::Text && static_cast<const CTextChunk&>(*sign).StandsInHeader() &&
-                               context.titlesOfPieces.count(sign->GetId()) == 0;
-        if (!ConcernsAll(*sign) || IsTempoFigure(*sign) || isHeading)
+        if (!ConcernsAll(*sign) || IsTempoFigure(*sign) || context.StaysOnItsPage(sign->GetId()))
             continue;
         const auto& there = target.GetChunks();
         if (std::any_of(there.begin(), there.end(), [&](const auto& other) { return SaysTheSame(*sign, *other); })) {

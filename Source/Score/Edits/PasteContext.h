@@ -73,7 +73,10 @@ public:
 
     const StaffOrigin* FindOrigin(const CStaff& staff) const; ///< Returns null for a staff of no clipboard.
 
-    std::unordered_set<int32_t> titlesOfPieces; ///< the ids of the copy's texts that go with pieces which were cut out
+    // The ids of the copy's texts
+    std::unordered_set<int32_t> headings;       ///< They belong to the page from which they were copied.
+    std::unordered_set<int32_t> titlesOfPieces; ///< Of those, the ones that go with pieces which were cut out.
+    bool StaysOnItsPage(int32_t text) const { return headings.count(text) != 0 && titlesOfPieces.count(text) == 0; }
 
     /// All staves that show in those bars were copied. Then what is replaced goes from all staves too.
     bool copiesWholeBars = false;

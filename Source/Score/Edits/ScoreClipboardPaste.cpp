@@ -639,6 +639,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     context.heldNotes = heldNotes;
     context.staffOrigins = staffOrigins;
     context.copiesWholeBars = measures.areWholeBars;
+    context.headings = headings;
     context.titlesOfPieces = titlesOfPieces;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), target, context);
     tables.MergeInstruments();

@@ -39,11 +39,15 @@ int FindLostOctaves(const CNoteChunk& source, const CNoteChunk& copy, const Past
 void MoveNote(CEditTransaction& transaction, const CNoteChunk& source, CNoteChunk& copy, int semitones, int octaves,
               PasteContext& context)
 {
-    const int key = KeyOf(*copy.GetMeasure());
+    const int key = KeyOf(*copy.GetMeasure()), formerKey = KeyOf(*source.GetMeasure());
     const TransposeInterval interval =
-        semitones == 0 ? TransposeInterval{} : IntervalForInstrument(semitones, KeyOf(*source.GetMeasure()), key);
-    const auto spelled = PitchState(key).TransposePitch(source.GetStoredDiatonicStep(), source.GetStoredAlteration(),
-                                                        interval, SpellingStrategy::KeepLineSpace);
+        semitones == 0 ? TransposeInterval{} : IntervalForInstrument(semitones, formerKey, key);
+    // Between a key with flats and one with sharps, step for step, a natural could become a double sharp.
+    const bool changesSides =
+        interval.steps != IntervalForInstrument(semitones, formerKey, KeyForInstrument(formerKey, semitones)).steps;
+    const auto spelled = PitchState(key).TransposePitch(
+        source.GetStoredDiatonicStep(), source.GetStoredAlteration(), interval,
+        changesSides ? SpellingStrategy::LinkAccidentals : SpellingStrategy::KeepLineSpace);
     if (!spelled)
         return;
     if (copy.GetAccidental() != CNoteChunk::NoAccidental)
