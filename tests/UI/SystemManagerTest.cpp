@@ -169,6 +169,14 @@ TEST_F(SystemManagerTest, AStaffAboveAllOthersStandsBelowTheTitle)
     EXPECT_GT(moved->GetPitch(), HeightAt(16));
 }
 
+TEST_F(SystemManagerTest, AStaffThatIsToGoFromOneLineGoesFromThatLineOfTheCopy)
+{
+    const Reply inCopy = [](QWidget& box) { Find<QAbstractButton>(box, "firstButton").click(); };
+    RunOnLine(SystemManager, 1, {Pick("comboBoxApplyTo", 0), Tick(2, false), Ok, inCopy});
+    EXPECT_EQ(CountWindows(), 2);
+    EXPECT_EQ(Describe(), "0123 01-3 0123 ");
+}
+
 TEST_F(SystemManagerTest, ApplyToNewLeavesTheFirstDocumentAlone)
 {
     const CVexmora4Doc& first = *ActiveDocument();

@@ -298,6 +298,7 @@ void ShowSystemManager(ScoreContext& context, bool superSystem)
     CEMFSystemDlg dialog(context, superSystem);
     if (dialog.RunModal() != CEMFSystemDlg::ApplyToNew)
         return;
+    const int firstBar = context.GetCurrentSystemLine().FirstBar().GetIndex();
     const CVexmora4Doc& source = context.GetView().GetScoreDocument();
     auto& scores = static_cast<CVexmoraMultiDocTemplate&>(*source.GetTemplate());
     if (auto* copy = static_cast<CVexmora4Doc*>(scores.OpenCopyOfDocument(source, &context.GetActivePart()))) {
@@ -305,7 +306,12 @@ void ShowSystemManager(ScoreContext& context, bool superSystem)
         {
             CEditTransaction withoutHistory(*copy, nullptr);
             const EditLevel step(withoutHistory, undo::SystemManagerChanges);
-            dialog.GetChoices().ApplyToCopy(withoutHistory, *copy->GetScore().GetParts().front());
+            CPart& part = *copy->GetScore().GetParts().front();
+            const StaffChoices& choices = dialog.GetChoices();
+            if (choices.scope <= StaffChoices::FromThisLine) // The user wants those lines changed, but not here.
+                choices.Apply(withoutHistory, *part.FindSystemLineOfBar(*part.GetSystemManager().GetSystem(firstBar)));
+            else
+                choices.ApplyToCopy(withoutHistory, part);
         }
         copy->NameAfterPlayer(source.GetTitle());
         CVexmora4View& view = *copy->FindMainScoreView();
