@@ -387,9 +387,13 @@ bool PrintedChord::CanBe(const CString& text, const ChordPart& part) const
 
 bool PrintedChord::IsRaised(const CRect& box) const { return box.bottom < root.bottom - RowTolerance * root.Height(); }
 
+/// The next letter may lie in the box, too, but not without a gap.
 bool PrintedChord::HasLongFoot(const CRect& box) const
 {
-    return HasInk({box.right - box.Width() / 4, box.bottom - box.Height() / 5, box.right, box.bottom});
+    for (int column = box.Center().x; column < box.right - 1; ++column)
+        if (!HasInk({column, box.bottom - box.Height() / 4, column + 1, box.bottom}))
+            return false;
+    return true;
 }
 
 /// It has lost its stem.
