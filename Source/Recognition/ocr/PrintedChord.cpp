@@ -301,6 +301,8 @@ std::vector<ChordPart> PrintedChord::PartsAt(size_t index) const
         AddPart({glyph.rect, index + 1, glyph.Recognized, glyph.isSure ? 0 : PriceOfDoubt, glyph.isSure}, parts);
     if (!IsNew(glyph) && !glyph.isSure)
         AddPart({glyph.rect, index + 1, glyph.Guess, PriceOfDoubt}, parts);
+    if (glyph.Recognized == "b" && !glyph.isSure && glyph.Guess != "b") // in soft print a 6 looks like one
+        AddPart({glyph.rect, index + 1, "6", PriceOfDoubt}, parts);
     if (!glyph.isSure || IsOneOf(glyph, "oO"))
         ReadAgain(glyph.rect, index + 1, parts);
     if (parts.empty() && index + 1 < characters.size() &&
