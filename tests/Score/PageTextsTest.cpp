@@ -588,6 +588,25 @@ TEST_F(PagesOfPaper, KeepTheComposerOffHighNotesThatComeUnderHisName)
     EXPECT_LT(head.front().box.bottom, FindEdgeOfMusic(head.front(), *Line(0).FirstStaff(), false));
 }
 
+TEST_F(PagesOfPaper, KeepTheAuthorBesideTheComposerWhenTheScoreGetsLargerAgain)
+{
+    BuildPart(1, 8, 12000);
+    score.title = "Song";
+    score.composer = "Anna Weber";
+    Part().showTitle = Part().showComposer = true;
+    const int32_t style = CETextStyleMgr::FirstOwnStyle;
+    score.textStyles.styles.resize(style + 1, score.textStyles.GetStyle(0));
+    Paginate();
+    AddToFirstPage(building, Part(), {{TextData("anonymous", style), FirstPageText::BesideComposer}});
+    for (const int percent : {150, 130}) {
+        score.ScaleWithUndo(building, percent);
+        Paginate();
+        const std::vector<PlacedText> head = FindHead(*Part().FirstPage());
+        ASSERT_EQ(head.size(), 1U) << percent;
+        EXPECT_TRUE(StandsBesideHeadings(head.front(), *Part().FirstPage())) << percent;
+    }
+}
+
 TEST_F(PagesOfPaper, KeepSubtitleAndCopyrightInTheMiddleWhenTheScoreGetsLarger)
 {
     BuildPart(1, 8, 12000);

@@ -440,7 +440,28 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
     }
     haveLettersGrown = percent > 100;
     BreakWideTexts(part, percent);
+    KeepInHeader(part);
     KeepClearOfNames(transaction, part);
+}
+
+/// What reached down into the music would belong to it from then on, and go with its bars.
+void PageTexts::KeepInHeader(const CPart& part)
+{
+    const ScorePage& page = *part.FirstPage();
+    for (const auto side : {PlaceInWidth::Left, PlaceInWidth::Right}) {
+        const auto isThere = [&](const Text& text) { return text.isInHeader && text.place.side == side; };
+        int32_t excess = 0;
+        for (const Text& text : head) {
+            if (isThere(text))
+                excess = std::max(excess, text.top + text.height - page.GetFormat().topMargin - page.GetHeaderHeight());
+        }
+        for (Text& text : head) {
+            if (isThere(text)) {
+                text.top -= excess;
+                text.aboveStaff += excess;
+            }
+        }
+    }
 }
 
 /// What stands between the title and the composer rises with the title.
@@ -461,7 +482,8 @@ void PageTexts::KeepClearOfNames(CEditTransaction& transaction, CPart& part)
     int32_t rise = 0;
     for (const Text& text : head) {
         if (text.isInHeader && text.place.side == PlaceInWidth::Middle)
-            rise = std::max(rise, FindRiseOverNames(boxOf(text), names));
+            rise = std::max({rise, FindRiseOverNames(boxOf(text), names),
+                             boxOf(text).bottom - format.topMargin - page.GetHeaderHeight()});
     }
     rise = std::min(rise, format.topMargin / 2 + std::min(part.titleOffset, 0));
     if (rise <= 0)

@@ -106,6 +106,7 @@ private:
     int32_t FindShiftOfFoot(const PageFormat& format) const;
     int32_t FindRiseOverMusic(const StaffLine& staffLine) const;
     void BreakWideTexts(const CPart& part, int percent);
+    void KeepInHeader(const CPart& part);
     void KeepClearOfNames(CEditTransaction& transaction, CPart& part);
 
     int32_t topMargin; ///< of the paper on which they stood
