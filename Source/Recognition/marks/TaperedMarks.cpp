@@ -18,14 +18,17 @@ constexpr double LowestWedge = 0.7, HighestWedge = 1.6, WidestWedge = 0.8;
 constexpr double NarrowestBroadEnd = 0.28;   // a worn 3 is a thin stroke
 constexpr double FarthestPointOfWedge = 0.2; // from its middle
 constexpr double LowestComma = 0.8, WidestComma = 0.75, NarrowestKnob = 0.28;
-constexpr double LeastBendOfComma = 0.12;                    // to the left, from its knob to its tail
+constexpr double LeastBendOfComma = 0.12;                    // to the left, from its knob to its tip
 constexpr double HighestAboveStaff = 3, LowestInStaff = 0.4; // of the top of a comma
 constexpr double FarthestAboveStaff = 1.3;                   // of its tail
 constexpr int RaggedPart = 10;                               // of a space, at the sides of a wedge
+constexpr int PartsToTip = 8;                                // of the height of a comma
 constexpr int LongestCrossedRun = 2;                         // a longer one is a line of the staff
 
 constexpr double MostPointOfWedge = 0.7;   // of the width of its broad end
-constexpr double MostTailOfComma = 0.65;   // of the width of its knob
+constexpr double LeastKnobOfComma = 0.6;   // of its broadest third: both thirds above the tail
+constexpr double MostTailOfComma = 0.85;   // of its broadest third
+constexpr double MostTipOfComma = 0.7;     // of its broadest third
 constexpr double LeastMiddleOfWedge = 0.4; // of both ends together; a 1 is thinner between its flag and its foot
 
 /// A piece of ink that has one run in each row.
@@ -59,14 +62,11 @@ public:
         return Rect16(left, top, right, top + Height());
     }
     /// Of a third of the rows, 0 for the highest one.
-    double MeanWidth(int third) const
-    {
-        return Mean(third, [](const Run& row) { return double(row.Length()); });
-    }
-    double Middle(int third) const
-    {
-        return Mean(third, [](const Run& row) { return (row.start + row.end) / 2.; });
-    }
+    double MeanWidth(int third) const { return Mean(third, 3, WidthOf); }
+    double Middle(int third) const { return Mean(third, 3, MiddleOf); }
+    /// Of the lowest rows
+    double WidthOfTip() const { return Mean(PartsToTip - 1, PartsToTip, WidthOf); }
+    double MiddleOfTip() const { return Mean(PartsToTip - 1, PartsToTip, MiddleOf); }
 
     /// Whether each row lies within the one before it, from the widest one up (-1) or down (+1), but for so many
     /// pixels: its edges are ragged, and on a scan it leans.
@@ -85,14 +85,24 @@ public:
     }
 
 private:
-    template <class Value>
-    double Mean(int third, Value value) const
+    static double WidthOf(const Run& row) { return row.Length(); }
+    static double MiddleOf(const Run& row) { return (row.start + row.end) / 2.; }
+
+    double Mean(int part, int parts, double (*value)(const Run&)) const
     {
-        const int first = third * Height() / 3, end = (third + 1) * Height() / 3;
+        const int first = part * Height() / parts, end = (part + 1) * Height() / parts;
         double sum = 0;
         for (int i = first; i < end; ++i)
             sum += value(rows[i]);
         return sum / std::max(end - first, 1);
+    }
+
+    /// Where a page was turned or is worn, a line of the staff comes in pieces.
+    static bool LiesOnLine(const StaveParams& staff, CPoint point)
+    {
+        const StaffSegment lines = staff.LinesAt(point.x);
+        return std::any_of(lines.lineY.begin(), lines.lineY.begin() + lines.lineCount,
+                           [&](int line) { return std::abs(point.y - line) <= staff.thickestLine; });
     }
 
     /// Across a line of the staff it goes on as it was. False when it does not end.
@@ -111,8 +121,10 @@ private:
                 rows.resize(rows.size() - hidden);
                 return true;
             }
-            const bool isLine = next.Length() > LongestCrossedRun * s;
-            if (count > 1 || (!isLine && next.Length() > WidestWedge * s) || hidden > s / 2)
+            const bool isRagged = next.start < run.start - s / 5 || next.end > run.end + s / 5;
+            const bool isLine = next.Length() > LongestCrossedRun * s ||
+                                ((count > 1 || isRagged) && LiesOnLine(staff, {run.Middle(), y}));
+            if ((!isLine && (count > 1 || next.Length() > WidestWedge * s)) || hidden > s / 2)
                 return false;
             hidden = isLine ? hidden + 1 : 0;
             run = isLine ? run : next;
@@ -128,10 +140,11 @@ private:
 bool IsComma(const Stroke& stroke, int s)
 {
     const Rect16 box = stroke.Box();
-    const double knob = std::max(stroke.MeanWidth(0), stroke.MeanWidth(1));
+    const double top = stroke.MeanWidth(0), middle = stroke.MeanWidth(1), knob = std::max(top, middle);
     return stroke.Height() >= LowestComma * s && box.Width() <= WidestComma * s && knob >= NarrowestKnob * s &&
-           stroke.MeanWidth(2) <= MostTailOfComma * knob &&
-           stroke.Middle(1) - stroke.Middle(2) >= LeastBendOfComma * s && stroke.Middle(1) >= stroke.Middle(0);
+           std::min(top, middle) >= LeastKnobOfComma * knob && stroke.MeanWidth(2) <= MostTailOfComma * knob &&
+           stroke.WidthOfTip() <= MostTipOfComma * knob &&
+           stroke.Middle(1) - stroke.MiddleOfTip() >= LeastBendOfComma * s && stroke.Middle(1) >= stroke.Middle(0);
 }
 
 } // namespace

@@ -705,6 +705,18 @@ TEST(Marks, CommasAreBreathMarksAndNoDotsAndTurnsAreFoundAboveTheirNotes)
     EXPECT_EQ(found, "...,. tt.t ...,., .... ...,. td.t. t. ..,.... ");
 }
 
+TEST(Marks, CommasAreKnownThoughTheyAreShortOrCrossALineThatLeans)
+{
+    for (const char* file : {"short-breaths", "breaths-on-turned-page"}) {
+        const RecognizedScore page({{{"", {TestPageFile(std::string("../recognition/") + file)}}}});
+        std::string counts;
+        for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
+            counts += std::to_string(std::count_if(measure->GetChunks().begin(), measure->GetChunks().end(),
+                                                   [](const auto& chunk) { return chunk->tag == tags::Breath; }));
+        EXPECT_EQ(counts, "1121") << file;
+    }
+}
+
 TEST(Marks, HyphensAndDotsOfSyllablesAreNoMarksAndThoseBetweenStavesBelongToOneNote)
 {
     const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/marks-and-syllables.tif"}}}}});
