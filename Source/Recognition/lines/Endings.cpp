@@ -47,6 +47,10 @@ double MeanThickness(const StaffGauge& staff, const CRect& seed)
 /// Whether it is a ledger line or a beam.
 bool CrossesNotes(const StaffGauge& staff, const CRect& line)
 {
+    const CRect withBeam(line.left, line.top - staff.beam, line.right, line.bottom + staff.beam);
+    for (int i = 0; i < staff.set.graceNotes.GetCount(); ++i)
+        if (const auto& note = staff.set.graceNotes.NoteAt(i); note.beam != 0 && RectsOverlap(note.rect, withBeam))
+            return true;
     for (int index = std::max(staff.index - 1, 0); index <= std::min(staff.index + 1, staff.set.StaffCount() - 1);
          ++index)
         for (const CLocStem& stem : staff.set.StaffData(index).stems)

@@ -17,9 +17,10 @@ namespace {
 constexpr double DotsFrom = 0.3, DotsUpTo = 1.2; // behind the rest
 constexpr double FarthestDot = 2.2;              // of wide old print
 constexpr double SmallestDot = 0.2, LargestDot = 0.7;
-constexpr double NarrowestRest = 0.66; // heavy dots above each other are no wider
-constexpr int FarthestRest = 3;        // from the staff
-constexpr int TabClefReach = 2;        // from the start of a tablature; its letters are as tall as a rest
+constexpr double NarrowestRest = 0.66;  // heavy dots above each other are no wider
+constexpr double LowestShortRest = 1.5; // that has two knobs or more
+constexpr int FarthestRest = 3;         // from the staff
+constexpr int TabClefReach = 2;         // from the start of a tablature; its letters are as tall as a rest
 
 /// The kind of rest whose pieces a network reports under that code.
 int FamilyOf(int code)
@@ -95,8 +96,9 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
     const bool isTabClef = lines.LineCount() != 5 && rect.left - lines.First().x < TabClefReach * s;
     const int distance = std::max(segment.Top() - rect.bottom, rect.top - segment.Bottom());
     const bool isNarrow = kind >= RestKind::Quarter && rect.Width() < NarrowestRest * s;
+    const bool isLow = kind >= RestKind::Sixteenth && rect.Height() < LowestShortRest * s; // a piece of a slur
     // The 9 of a metronome mark and the g of a syllable look like the rest of an eighth.
-    if (isTabClef || distance > FarthestRest * s || isNarrow || LiesInTextBesideStaff(set, rect) ||
+    if (isTabClef || distance > FarthestRest * s || isNarrow || isLow || LiesInTextBesideStaff(set, rect) ||
         (kind == RestKind::Quarter && IsMadeOfFingers(box, staff)) || LiesBeyondBeam(rect, staff) ||
         LiesInChord(rect, set.StaffData(staff)))
         return;

@@ -299,6 +299,16 @@ TEST_F(LongSymbols, BetweenStavesThatShareTheirBarlinesStandsNoEnding)
     EXPECT_EQ(set.longSymbols.Endings()[0].staff, 0);
 }
 
+TEST_F(LongSymbols, TheBeamOfSmallNotesIsNoEnding)
+{
+    Bracket({100, 120, 400, 0}, 40, 40);
+    auto* const note = set.graceNotes.AddGroup(0, {90, 121, 104, 170}, 0, true);
+    ASSERT_EQ(Find().Endings().size(), 1U) << "a small note alone may stand under it";
+    note->beam = 1;
+    set.longSymbols.ClearAll();
+    EXPECT_TRUE(Find().Endings().empty());
+}
+
 TEST_F(LongSymbols, TheLineOfAnEndingIsNoneOfAHairpin)
 {
     Bracket({410, 120, 900, 0}, 40, 0);
