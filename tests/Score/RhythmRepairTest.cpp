@@ -1001,6 +1001,31 @@ TEST_F(MisreadMeasure, IsNotDoubtfulWhereTheOtherHandStandsInItsGap)
     }
 }
 
+TEST_F(MisreadMeasure, OfOneHandMakesTheOtherDoubtfulWhereTheyShareAVoice)
+{
+    Write(0, "4:72 4:74 2:r | 4:72 4:74 2:52 | 4:72 4:74 2:r");
+    Write(1, "2:48 2:50 | 2:48 2:50 | 2:48 2:50");
+    const EditLevel level(edit, undo::Properties);
+    const auto lastOf = [&](int bar) {
+        return Measure(0, bar).CollectVerticalEvents().back()->CollectVoices().front();
+    };
+    CNoteBaseChunk& low = *lastOf(1)->GetFirstNote();
+    low.SetParam(CNoteBaseChunk::PositionParam, low.GetParam(CNoteBaseChunk::PositionParam) + OnStaffBelow);
+    lastOf(2)->HideWithUndo(edit, true); // The other hand goes on.
+    Manager().UpdateTiming();
+    const auto listDoubts = [&] {
+        DoubtHandsThatShareVoices(Manager());
+        std::string doubts;
+        for (const int bar : {0, 1, 2})
+            doubts += Measure(0, bar).IsDoubtful() ? '!' : '.';
+        return doubts;
+    };
+    EXPECT_EQ(listDoubts(), "...");
+    for (const int bar : {0, 1, 2})
+        Measure(1, bar).SetDoubtful();
+    EXPECT_EQ(listDoubts(), ".!!");
+}
+
 /// Two chords as the page shows them, the stem of the first one up and that of the second down, unless it says so.
 struct TwoChords
 {

@@ -124,6 +124,8 @@ void FillEndsOfVoices(CEditTransaction& transaction, CMeasure& measure);
 void FillEndsOfVoices(CEditTransaction& transaction, CSystemManager& manager);
 /// Where print shows nothing for half a measure or more, a note was missed, whatever hidden rests make up for it.
 void DoubtSilentMeasures(const CSystemManager& manager);
+/// Hands that share a voice tell each other's time: where one is marked, the rhythm of the other is no more certain.
+void DoubtHandsThatShareVoices(const CSystemManager& manager);
 
 // The hands of a piano in the table of instruments
 constexpr int32_t PianoRight = 0, PianoLeft = 1;

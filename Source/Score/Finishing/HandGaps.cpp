@@ -380,25 +380,45 @@ static int32_t LengthOfSilence(const CMeasure& measure)
     return silence + end - seenUntil;
 }
 
-/// Whether the voice may go on in the other hand of a piano, which then has several, or gaps as well.
-static bool MayGoOnInOtherHand(const CMeasure& measure)
+template <class Test>
+static bool AnyOtherHand(const CMeasure& measure, Test test)
 {
     const CStaff& staff = measure.GetStaff();
-    const auto mayHoldVoice = [&](const CStaff* other) {
-        if (other == nullptr || !other->IsInGrandStaffWith(staff))
-            return false;
-        const CMeasure& hand = *other->GetMeasure(measure.GetIndex());
-        return hand.CountUsedVoices() > 1 || LengthOfSilence(hand) > 0;
+    const auto passes = [&](const CStaff* other) {
+        return other != nullptr && other->IsInGrandStaffWith(staff) && test(*other->GetMeasure(measure.GetIndex()));
     };
-    return mayHoldVoice(staff.GetPrevStaff()) || mayHoldVoice(staff.GetNextStaff());
+    return passes(staff.GetPrevStaff()) || passes(staff.GetNextStaff());
 }
 
 void DoubtSilentMeasures(const CSystemManager& manager)
 {
+    // The voice may go on in the other hand of a piano, which then has several, or gaps as well.
+    const auto mayHoldVoice = [](const CMeasure& hand) {
+        return hand.CountUsedVoices() > 1 || LengthOfSilence(hand) > 0;
+    };
     for (const auto& bar : manager.GetSystems())
         for (const auto& measure : bar->GetMeasures())
             if (const int32_t silence = LengthOfSilence(*measure);
-                silence > 0 && 2 * silence >= measure->GetMeasureLength() && !MayGoOnInOtherHand(*measure))
+                silence > 0 && 2 * silence >= measure->GetMeasureLength() && !AnyOtherHand(*measure, mayHoldVoice))
+                measure->SetDoubtful();
+}
+
+static bool GoesOverToOtherHand(const CMeasure& measure)
+{
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
+        for (const CDurationChunk* chunk : event->CollectVoices())
+            if (chunk->IsAllOnStaffAbove() || chunk->IsAllOnStaffBelow())
+                return true;
+    return false;
+}
+
+void DoubtHandsThatShareVoices(const CSystemManager& manager)
+{
+    const auto isMarked = [](const CMeasure& hand) { return hand.HasDurationError() || hand.WasEverDoubtful(); };
+    for (const auto& bar : manager.GetSystems())
+        for (const auto& measure : bar->GetMeasures())
+            if (!isMarked(*measure) && AnyOtherHand(*measure, isMarked) &&
+                (GoesOverToOtherHand(*measure) || LengthOfSilence(*measure) > 0))
                 measure->SetDoubtful();
 }
 

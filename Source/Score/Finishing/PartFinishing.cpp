@@ -670,6 +670,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     FillEndsOfVoices(transaction, *systemManager);
     DoubtSilentMeasures(*systemManager);
     finisher.EndLongBarsWithTheirNotes();
+    DoubtHandsThatShareVoices(*systemManager);
     for (const auto& bar : systemManager->GetSystems()) {
         if (BeginsMovement(*bar))
             bar->StopAnnouncing(transaction);
