@@ -75,6 +75,18 @@ std::vector<std::string> ListContents(const CStaff& staff, int firstBar, int bar
     return lines;
 }
 
+std::vector<int> ListPlayedKeys(const CStaff& staff)
+{
+    std::vector<int> keys;
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            for (const CNoteBaseChunk* note : event->CollectNotes())
+                keys.push_back(note->GetMidiKey());
+        }
+    }
+    return keys;
+}
+
 class ScoreStructure : public WithFonts, public testing::Test
 {
 protected:
@@ -367,14 +379,20 @@ TEST_F(ScoreStructure, TheDrumsOfALaterMovementComeAlong)
     JoinAll();
     const CStaff& drums = *Build().GetStaff(0);
     EXPECT_EQ(drums.GetDrumSetMap().KeyForPosition(Lines, high), Cowbell);
-    std::vector<int> played;
-    for (const CMeasure* measure : drums.GetMeasures()) {
-        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
-            for (const CNoteBaseChunk* note : event->CollectNotes())
-                played.push_back(note->GetMidiKey());
-        }
-    }
-    EXPECT_THAT(played, ElementsAre(Snare, Tom, Cowbell));
+    EXPECT_THAT(ListPlayedKeys(drums), ElementsAre(Snare, Tom, Cowbell));
+}
+
+TEST_F(ScoreStructure, ThePartOfADrummerSoundsAsTheScore)
+{
+    constexpr int Cowbell = 56, Lines = 5;
+    CStaff& drums = *AddSource("", 2, {{"Drums", "1:64 | 1:64"}}).GetStaff(0);
+    drums.GetMeasure(0)->SetStartClefWithUndo(sources.back()->GetTransaction(), CClefChunk::Percussion);
+    DrumSetMap map;
+    map.SetKey(Lines, NotePositionAt(0), Cowbell);
+    drums.SetDrumSetMap(map);
+    Read();
+    JoinAll();
+    EXPECT_THAT(ListPlayedKeys(*Build().GetStaff(0)), ElementsAre(Cowbell, Cowbell));
 }
 
 TEST_F(ScoreStructure, ADocumentThatWasInsertedTakesTitleAndSettingsFromItsMusic)

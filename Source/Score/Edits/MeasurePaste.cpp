@@ -558,7 +558,7 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
             }
         }
 
-        const std::map<int32_t, int32_t> movedDrums = BringDrumsAlong(transaction, *this, *target);
+        const std::map<int32_t, int32_t> movedDrums = BringDrumsAlong(transaction, *this, *target, context);
         for (const auto& chunk : chunks) {
             const CPasteAssociationsMap::PlannedEvent* planned = context.FindPlanned(*chunk);
             std::optional<MeasurePosition> place =

@@ -32,6 +32,9 @@ struct PasteOptions
 
     /// Whether clefs, keys, metres and the sizes of staves come with the notes.
     bool CarriesSignatures() const { return structureCopy || (barPaste && insertBars); }
+
+    /// Whether the staff becomes what the source is, with its names, its instrument and its drums.
+    bool TakesInstrument() const { return structureCopy && !continuesStaff; }
 };
 
 /// An index outside the map counts as 0. An empty map leaves all as they are.

@@ -141,8 +141,7 @@ int GetTransposition(CStaff& staff, int voice)
 
 int FindWrittenShift(CStaff& from, CStaff& to, int voice, const PasteContext& context)
 {
-    const bool takesInstrument = context.options.structureCopy && !context.options.continuesStaff;
-    if (takesInstrument || from.IsPercussion() || to.IsPercussion())
+    if (context.options.TakesInstrument() || from.IsPercussion() || to.IsPercussion())
         return 0;
     return GetTransposition(from, voice) - GetTransposition(to, voice);
 }
@@ -173,10 +172,11 @@ void KeepSoundingPitch(CEditTransaction& transaction, CStaff& from, CStaff& to, 
     }
 }
 
-std::map<int32_t, int32_t> BringDrumsAlong(CEditTransaction& transaction, const CMeasure& from, const CMeasure& to)
+std::map<int32_t, int32_t> BringDrumsAlong(CEditTransaction& transaction, const CMeasure& from, const CMeasure& to,
+                                           const PasteContext& context)
 {
     CStaff& staff = to.GetStaff();
-    if (!from.GetStaff().IsPercussion() || !staff.IsPercussion())
+    if (context.options.TakesInstrument() || !from.GetStaff().IsPercussion() || !staff.IsPercussion())
         return {};
     const int lines = to.GetVisibleLineCount();
     DrumSetMap map = staff.GetDrumSetMap();

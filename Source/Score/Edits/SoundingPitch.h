@@ -29,7 +29,8 @@ void KeepSoundingPitch(CEditTransaction& transaction, CStaff& from, CStaff& to, 
 
 /// Before notes of a percussion staff are copied to another one: places on which that one has no notes yet take the
 /// drums that the copied notes have there. Where others stand already, the copied ones have to move: returns to where.
-std::map<int32_t, int32_t> BringDrumsAlong(CEditTransaction& transaction, const CMeasure& from, const CMeasure& to);
+std::map<int32_t, int32_t> BringDrumsAlong(CEditTransaction& transaction, const CMeasure& from, const CMeasure& to,
+                                           const PasteContext& context);
 /// When the notes are copied
 void MoveDrums(CEditTransaction& transaction, const CMeasure& from, const std::map<int32_t, int32_t>& places,
                const PasteContext& context);
