@@ -48,6 +48,7 @@ namespace {
 
 using Layout = ScrStrucLayout;
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 /// All that is to be seen in some bars of a staff, with its place, and the MIDI events behind its start. Those at the
 /// start may take back what the music before it has set.
@@ -942,6 +943,32 @@ TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)
             directions.push_back(chunk->IsStemDown() ? "down" : "up");
     }
     EXPECT_THAT(directions, ElementsAre("up", "up", "down", "up", "middle"));
+}
+
+TEST_F(ScoreStructure, AScoreMadeOfPartsHasTheirCommonLettersOnlyOnTop)
+{
+    for (const char* player : {"Violin", "Cello"}) {
+        const CSystemManager& bars = AddSource(player, 2, {{player, "1:64 | 1:65"}});
+        CEditTransaction edit(*sources.back(), nullptr);
+        for (const char* letter : {"A", player}) {
+            CTextChunk& text = *CTextChunk::Insert(edit, *bars.GetStaff(0)->GetMeasure(1), 0, tags::Rehearsal);
+            text.SetTextData(TextData(letter, 0));
+        }
+    }
+    Read();
+    Select(Layout::Parts, {1});
+    layout.ConnectSelection(Layout::Parts, layout.GetBoxes(Layout::ScoreParts)[0].id);
+    Remove(Layout::Documents, {1});
+    std::vector<std::string> letters;
+    for (const auto& measure : Build().GetSystem(1)->GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag == tags::Rehearsal)
+                letters.push_back(
+                    QString::fromStdU32String(static_cast<const CTextChunk&>(*chunk).GetTextData().lines.front())
+                        .toStdString());
+        }
+    }
+    EXPECT_THAT(letters, UnorderedElementsAre("A", "Violin", "Cello"));
 }
 
 TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)

@@ -678,6 +678,20 @@ void TakeOutSharedSigns(CEditTransaction& transaction, CStaff& staff)
         line->DeleteWithUndo(transaction);
 }
 
+void TakeOutRepeatedSigns(CEditTransaction& transaction, const CStaff& staff, const CStaff& top, int firstBar,
+                          int barCount)
+{
+    std::vector<CMeasureChunk*> repeated;
+    for (int bar = firstBar; bar < firstBar + barCount; ++bar) {
+        for (const auto& chunk : staff.GetMeasure(bar)->GetChunks()) {
+            if (ConcernsAll(*chunk) && FindSameSign(*top.GetMeasure(bar), *chunk) != nullptr)
+                repeated.push_back(chunk.get());
+        }
+    }
+    for (CMeasureChunk* sign : repeated)
+        sign->DeleteWithUndo(transaction);
+}
+
 void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line, bool stoodAmongOthers)
 {
     for (const auto& staffLine : line.GetStaffLines()) {

@@ -25,6 +25,9 @@ void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CSta
 void HandOverSharedSigns(CEditTransaction& transaction, const CMeasure& going);
 /// For a staff that no longer stands on top, when the one that does has copies.
 void TakeOutSharedSigns(CEditTransaction& transaction, CStaff& staff);
+/// For a staff that has been a part of its own. What the staff on top says, too, goes from these bars of it.
+void TakeOutRepeatedSigns(CEditTransaction& transaction, const CStaff& staff, const CStaff& top, int firstBar,
+                          int barCount);
 
 /// The other staff had other notes. Lifts the tempos, rehearsal marks and texts above the staves where they touch
 /// something, and gives a line of a single staff the room that its notes and signs need. Of several staves the outer

@@ -265,6 +265,11 @@ public:
             progress.AdvanceProgress(1);
         }
         progress.PopProgressRange();
+        for (const Piece& piece : pieces) {
+            if (piece.staff > 0 && IsTopmost(piece))
+                TakeOutRepeatedSigns(transaction, *newStaves[piece.staff], *newStaves.front(), piece.firstBar,
+                                     piece.GetLength());
+        }
         CopyLongRests();
         ShowRestsOfHiddenStaves();
         PutRestsWhereOthersPlay();
