@@ -43,10 +43,13 @@ std::vector<WidthCluster> ClusterWidths(const StaffRange& system, int u, const B
     return clusters;
 }
 
-/// The width between the most frequent one and the next that is clearly another; no limit when all are alike.
+/// The width between the most frequent one and the next that is clearly another; no limit when all are alike. A thick
+/// line has a thin one beside it, so a few that are thinner than most are worn.
 int WidestThinLine(const std::vector<WidthCluster>& clusters, int u)
 {
     for (const WidthCluster& other : clusters) {
+        if (other.mean < clusters[0].mean && 2 * other.count < clusters[0].count)
+            continue;
         const auto [thin, thick] = std::minmax(clusters[0].mean, other.mean);
         if (thick - thin > std::clamp(u - (u + 2) / 4, 2, 3) && thick - thin >= thin * 3 / 4)
             return (thin + thick) / 2; // A line that is nearer to the other width isn't thin.

@@ -190,5 +190,24 @@ TEST(BarlineSearch, FindsTheDottedAndTheDashedLineThatCrossAllStaves)
     EXPECT_THAT(PlacesOfLinesOnFirstStaff(page), testing::ElementsAre(10, 50, 90, 110, 130, 169));
 }
 
+TEST(BarlineWidths, AWornLineMakesTheOthersNotThick)
+{
+    const auto typeOf = [](const std::vector<int>& widths) {
+        BarlineTable barlines(1);
+        for (const int width : widths) {
+            const int x = 100 * int(barlines[0].size());
+            barlines[0].push_back({x, 0, x + width, 100, StrokeKind::Thin});
+        }
+        ClusterBarlineWidths({0, 1}, 7, barlines);
+        std::vector<bool> thick;
+        for (const BarlineEntry& line : barlines[0])
+            thick.push_back(line.Is(StrokeKind::Thick));
+        return thick;
+    };
+    EXPECT_EQ(typeOf({6, 6, 2, 6, 6, 6}), std::vector<bool>(6));
+    EXPECT_EQ(typeOf({4, 4, 4, 12}), std::vector<bool>({false, false, false, true}));
+    EXPECT_EQ(typeOf({12, 4}), std::vector<bool>({true, false}));
+}
+
 } // namespace
 } // namespace vx
