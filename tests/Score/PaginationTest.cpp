@@ -23,6 +23,7 @@
 #include "Score/StaffBracketing.h"
 #include "Score/WithFonts.h"
 
+#include <array>
 #include <random>
 
 namespace vx {
@@ -231,6 +232,31 @@ TEST_F(PaginationTest, TheLongViewIsOneLineOnAPageOfItsSize)
     EXPECT_EQ(Bar(7).GetWidth(), 3000);
     Part().VisitPaper([&] { EXPECT_NE(Bar(7).GetWidth(), 3000); });
     EXPECT_EQ(Bar(7).GetWidth(), 3000);
+}
+
+TEST_F(PaginationTest, TheLongViewStaysAsItIsWhenSomebodyLooksAtThePaper)
+{
+    constexpr int BarCount = 30;
+    BuildPart(2, BarCount, 3000);
+    Part().pageSetup = LooseLeaves(13000, 50000);
+    for (int bar = 0; bar < BarCount; ++bar) {
+        Bar(bar).SetWidth(2500 + bar % 4 * 400);
+        Measure(1, bar).SetVisible(bar < BarCount / 2);
+        AddNote(Measure(0, bar), 8000, duration::Whole);
+    }
+    score.SetViewMode(CScore::LongView);
+    const auto describe = [&] {
+        std::vector<std::array<int32_t, 3>> bars;
+        for (int bar = 0; bar < BarCount; ++bar)
+            bars.push_back({Bar(bar).GetWidth(), Measure(0, bar).XOfPosition(8000), Bar(bar).OpensLine()});
+        return bars;
+    };
+    const auto before = describe();
+    size_t linesOnPaper = 0;
+    Part().VisitPaper([&] { linesOnPaper = Part().CollectLines().size(); });
+    EXPECT_GT(linesOnPaper, 5U);
+    EXPECT_EQ(describe(), before);
+    EXPECT_EQ(Breaks(), std::to_string(BarCount));
 }
 
 TEST_F(PaginationTest, AnOrchestraFitsItsPagesAndKeepsItsLinesOnOtherPaper)

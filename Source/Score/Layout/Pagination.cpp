@@ -183,11 +183,11 @@ void CPart::VisitPaper(const std::function<void()>& visit)
     visit();
     pages = std::move(kept);
     score->CollectPages();
-    for (const auto& page : pages) {
-        for (const auto& line : page->GetLines())
-            line->TakeBackBars();
+    for (SystemLine* line : CollectLines())
+        line->TakeBackBars();
+    systemManager->LayoutSpanners(0, systemManager->GetSystemCount());
+    for (const auto& page : pages)
         page->RelayoutLines();
-    }
 }
 
 void CPart::Relayout() { score->RelayoutParts(this); }

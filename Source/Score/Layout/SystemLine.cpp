@@ -55,6 +55,11 @@ void SystemLine::TakeBackBars()
         for (const SystemColumn& column : columns)
             column.bar->GetMeasures()[staff->GetIndex()]->SetShownInLine(HasStaff(*staff));
     }
+    for (const auto& staffLine : staffLines) {
+        for (CMeasure* measure : staffLine->GetMeasures())
+            measure->SetRowLineSpacing(staffLine->GetStaffSpace());
+    }
+    FinishLayout();
 }
 
 void SystemLine::BuildStaffLines()
