@@ -27,7 +27,8 @@ constexpr double SmallestPiece = 0.15, SmallestGlyph = 0.25; // on the longer si
 constexpr double OwnRim = 0.12;                 // around a character, whose nearly empty rows have been cut off
 constexpr double FirstCut = 0.5, LastCut = 0.7; // between the root and its sign, by the width of both
 constexpr double RowTolerance = 0.2;
-constexpr double LowestBowl = 0.3, HighestBowl = 0.6; // of a flat without its stem
+constexpr double LowestBowl = 0.3, HighestBowl = 0.6;                     // of a flat without its stem
+constexpr double NarrowestMajor = 1.6, WidestMajor = 2.1, FootOfJ = 0.15; // of "maj" as one glyph
 constexpr double LowestFigure = 0.55, LowestSign = 0.7, TallestSmallLetter = 0.9, TallestCapital = 1.1,
                  WidestFigure = 1.1;
 
@@ -332,6 +333,8 @@ void PrintedChord::ReadAgain(const CRect& box, size_t end, std::vector<ChordPart
         add("+", 0);
     if (IsBowlOfFlat(box))
         add("%", PriceOfDoubt);
+    if (IsMajor(box))
+        add("maj", PriceOfDoubt);
     if (box.Width() > NarrowestPair * box.Height()) {
         const int column = ThinnestColumn(
             {box.left + box.Width() / 4, box.top, box.right - box.Width() / 4, box.bottom}); // in the middle half
@@ -410,6 +413,16 @@ bool PrintedChord::IsBowlOfFlat(const CRect& box) const
            HasInk({inside.left, middle, inside.right, box.bottom}) &&
            HasInk({inside.right, middle, box.right, middle + 1}) &&
            !HasInk({inside.left, middle, inside.right, middle + 1});
+}
+
+/// It is wider than any letter. The dot of its j is as high as the root, and only the foot of that j goes below it.
+bool PrintedChord::IsMajor(const CRect& box) const
+{
+    const int size = root.Height(), foot = root.bottom + int(FootOfJ * size);
+    return box.Width() >= NarrowestMajor * size && box.Width() <= WidestMajor * size &&
+           std::abs(box.top - root.top) <= RowTolerance * size && box.bottom > foot &&
+           HasInk({box.Center().x, foot, box.right, box.bottom}) &&
+           !HasInk({box.left, foot, box.Center().x, box.bottom});
 }
 
 /// It is as tall as the root, and under the left end of its bar there is nothing. A flat has its stem there, and a

@@ -193,6 +193,35 @@ TEST(PrintedChord, MayStandAloneWithLettersThatTouch)
     EXPECT_STREQ(recognizer.results.lines[0][0].Recognized, "cMaj7");
 }
 
+/// In soft print, the networks see one letter there, such as a "w".
+TEST(PrintedChord, TheLettersOfMajMayTouch)
+{
+    const CRect dot(96, 20, 103, 26), footOfJ(90, 59, 103, 69), footOfBracket(36, 59, 43, 69);
+    for (const auto& [foot, name] : {std::pair(footOfJ, "Cmaj7"), std::pair(footOfBracket, "Cw7")}) {
+        CImage page(160, 100);
+        const auto fill = [&](const CRect& ink) {
+            for (int y = ink.top; y < ink.bottom; ++y)
+                for (int x = ink.left; x < ink.right; ++x)
+                    page.SetPixel(x, y, true);
+        };
+        for (int stroke = 36; stroke < 107; stroke += 12)
+            fill({stroke, 31, stroke + 7, 59});
+        fill({36, 31, 103, 35});
+        fill(dot);
+        fill(foot);
+        CCharRecognizer recognizer;
+        recognizer.SetReferenceImage(&page, 0, 0);
+        SymbolResult word{{0, 20, 34, 58}, "C", {}, SymbolGroup::Recognized};
+        SymbolResult seven{{109, 20, 133, 58}, "7", {}, SymbolGroup::Recognized};
+        word.isSure = seven.isSure = true;
+        const SymbolResult letters{{36, 20, 107, 69}, "w", {}, SymbolGroup::Recognized};
+        recognizer.results.symbols = {word, letters, seven};
+        word.Merge(letters);
+        word.Merge(seven);
+        EXPECT_STREQ(PrintedChord(word, recognizer).ReadWhole(1000).Recognized, name);
+    }
+}
+
 TEST(PrintedChord, TheSerifsOfItsRootAreNoLetterBeforeIt)
 {
     for (const auto& [left, lacksStart] : {std::pair(18, false), std::pair(8, true)}) {
