@@ -183,6 +183,22 @@ TEST_F(PasteTest, BarsOfATransposingInstrumentKeepTheirSoundOnAnother)
     }
 }
 
+TEST_F(PasteTest, BarsBehindTheEndHaveTheLinesOfTheirStaff)
+{
+    for (const bool insert : {true, false}) {
+        BuildPart(1, 2);
+        for (const int bar : {0, 1}) {
+            Measure(0, bar).SetParam(CMeasure::LineCount, 1);
+            AddNote(Measure(0, bar), 9000, duration::Whole, 2);
+        }
+        copy.SetScore(CScore::CloneForDocument(score, copy, nullptr));
+        PasteBars(2, insert, false);
+        ASSERT_EQ(Manager().GetSystemCount(), 4);
+        EXPECT_EQ(Measure(0, 2).GetParam(CMeasure::LineCount), 1) << insert;
+        score.RemovePartAt(0);
+    }
+}
+
 /// The width of a word decides whether it stands over notes.
 class PastedWords : public WithFonts, public PasteTest
 {};

@@ -584,7 +584,7 @@ private:
         for (const auto& measure : neighbour.GetMeasures()) {
             CMeasure& copy = *to.GetMeasure(measure->GetStaffIndex());
             const bool goesOn = !GetsMusic(measure->GetStaff());
-            measure->CopySettingsTo(transaction, copy, false, !goesOn);
+            measure->CopySettingsTo(transaction, copy, false, !goesOn && options.CarriesSignatures());
             if (goesOn && !measure->GetStaff().IsOssia())
                 copy.SetVisibleWithUndo(transaction, measure->IsVisible());
         }
