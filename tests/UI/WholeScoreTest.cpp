@@ -145,6 +145,26 @@ TEST_F(WholeScore, ATitleThatWasReadFromAPageIsChangedWhereItStands)
                 }}});
 }
 
+TEST_F(WholeScore, TheSubtitleStaysUnderTheTitleWhenTheComposerGoes)
+{
+    CPart& part = Bars().GetPart();
+    Score().title = "Suite";
+    Score().composer = "Clara";
+    part.showTitle = part.showComposer = true;
+    CTextChunk& subtitle = *CTextChunk::Insert(Edit(), Measure(0, 1), PositionOf({0, 1, 1.2}));
+    subtitle.SetTextDataWithUndo(Edit(), {"Second movement", CETextStyleMgr::PartNameStyle});
+    subtitle.SetPitchWithUndo(Edit(), HeightAt(30));
+    ShowScore();
+    CheckRows({{"composer",
+                [&] {
+                    Use(ScoreHeader, {Click("checkBoxComposer"), Ok});
+                },
+                [&] {
+                    EXPECT_TRUE(part.showComposer) << "the room for its line";
+                    EXPECT_EQ(Score().composer, "");
+                }}});
+}
+
 TEST_F(WholeScore, AWrongBracketIsNamedAndNotApplied)
 {
     Use(Bracketing, {Click("checkBoxGroupsCorrection"), SelectRows({0}), Click("btnGrandStaffClear"), Ok,

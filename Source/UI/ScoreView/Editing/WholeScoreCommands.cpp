@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/RepeatedMeasures.h"
+#include "Score/Edits/TextsOfPage.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -328,11 +329,16 @@ void EditHeading(ScoreContext& context, bool composer)
                                                {&dialog.composer, composerLine, CETextStyleMgr::ComposerStyle}})
         if (text == nullptr || heading->hasNewStyle)
             styleAt(style) = heading->style;
+    // A subtitle shares the composer's line, and would move up into the title with the music.
+    const bool keepsLine = part.showComposer && !dialog.composer.isShown && !FindHead(*part.FirstPage()).empty();
+    if (keepsLine)
+        dialog.composer.text.Clear();
     {
         const EditLevel step(transaction, undo::ChangeHeader);
         transaction.Run<COpScoreTitleComposer>(score, std::pair(dialog.title.text, dialog.composer.text));
         part.RenameWithUndo(transaction, dialog.partName);
-        part.SetParamWithUndo(transaction, CPart::ShowComposer, dialog.composer.isShown && composerLine == nullptr);
+        part.SetParamWithUndo(transaction, CPart::ShowComposer,
+                              (dialog.composer.isShown || keepsLine) && composerLine == nullptr);
         part.SetParamWithUndo(transaction, CPart::ShowTitle, dialog.title.isShown && title == nullptr);
         transaction.Run<COpScoreTextStylesChange>(score, styles);
         ChangePrinted(transaction, dialog.title, title, CETextStyleMgr::TitleStyle, drawContext);
