@@ -31,8 +31,11 @@ install_missing_packages() {
         apt-get install -y -qq -o APT::Status-Fd=1 --no-install-recommends $missing | show_progress
 }
 
-# What the build of a preset will compile, and how.
-plan_of() { find "build/$1" \( -name build.ninja -o -path '*/Unity/*.cxx' \) -exec cksum {} + 2>/dev/null | sort; }
+# What the build of a preset will compile, and how. CMake writes what moc waits for in another order each time.
+plan_of() {
+    grep -v _autogen_timestamp_deps "build/$1/build.ninja" | cksum
+    find "build/$1" -path '*/Unity/*.cxx' -exec cksum {} + | sort
+}
 
 # build PRESET [TARGET...]
 build() {
