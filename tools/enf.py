@@ -13,6 +13,8 @@
   enf.py versions LISTING FILES EXPECTED
                               fill two folders: files of every version that brings or drops a field and of the one
                               before, and the files that the program must make of them
+  enf.py stored               check that the versions of stored files keep their fields, and that the newest has a
+                              checksum
 
 A listing begins with a line for the file, then has each record in file order, with one line for each field in the
 order of storage, indented by two blanks. Fields that the file's version does not have are left out.
@@ -577,19 +579,23 @@ def versions():
 
 def check_stored():
     """Stored files can only be read as they were written, so what a version holds never changes."""
-    for version in {*STORED, NEWEST}:
+    for version in sorted({*STORED, NEWEST}):
         rows = [(tag, *field) for tag, fields in sorted(TABLE.items()) for field in fields]
         held = [row[:4] + row[6:7] for row in rows if row[4] <= version <= row[5]]
         checksum = zlib.crc32(repr(held).encode())
         if version not in STORED:
-            missing = " It has no new field in enf-fields.txt yet." if checksum in STORED.values() else ""
+            if checksum in STORED.values():
+                sys.exit(f"Version {version} is new: give its new fields their rows in tools/enf-fields.txt.")
             sys.exit(
-                f"Version {version} is new.{missing} When its fields are complete, add this to STORED: {version}: {checksum}"
+                f"Version {version} is new: when its fields are complete, add this to STORED in tools/enf.py: "
+                f"{version}: {checksum}"
             )
         if checksum != STORED[version]:
+            unless = f" While no file has been stored in version {version}, write {checksum} instead."
             sys.exit(
                 f"The fields of version {version} are not those of stored files. Raise CurrentEnfVersion (EnfVersion.h); in "
                 "enf-fields.txt a new field names its first version, a dropped one its last."
+                f"{unless if version == NEWEST else ''}"
             )
 
 
@@ -633,6 +639,7 @@ def main():
     command("compare", "one", "other")
     command("expect", "listing", version=None)
     command("versions", "listing", "files", "expected")
+    command("stored")
     if sys.argv[1:] in [[], ["-h"], ["--help"]]:
         print(__doc__.strip())
         return 0
@@ -644,6 +651,8 @@ def main():
             print(listing(options.file.read_bytes(), options.renumber), end="")
         elif options.command == "compare":
             return compare_all(options.one, options.other)
+        elif options.command == "stored":
+            check_stored()
         elif options.command == "versions":
             write_versions(Listing.read(options.listing), options.files, options.expected)
         else:
