@@ -1672,6 +1672,9 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {piano + dynamic("p", upper) + Note("C5", 1, "quarter", upper) + dynamic("ff", upper) +
           Note("C5", 1, "quarter", upper) + Backup(2) + Note("C3", 2, "half", lower, 5)},
          usualTempo + "1.1:p 1.2:ff"},
+        {"dynamics that are all written at the start of the bar",
+         {Start(1) + dynamic("p") + dynamic("f", Tag("offset", 1)) + quarter + quarter},
+         usualTempo + "1.1:p 1.2:f"},
         {"accents in letters, which the score has no signs for",
          {Start(1) + dynamic("sfz") + half, dynamic("rf") + half, dynamic("rfz") + half, dynamic("sffz") + half},
          usualTempo + "1.1:sfz 2.1:rf 3.1:rfz 4.1:sffz"},

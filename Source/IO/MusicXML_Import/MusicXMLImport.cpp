@@ -539,10 +539,13 @@ void MusicXMLImporter::ReadTimeOfDirection(const CVXXmlElement& element)
                    sound->FindAttribute("tempo") != nullptr;
         });
     const bool moves = CountsWithOffset(element) && !standsBesideWords;
-    measure.signs.push_back({&element, GetTime() + (moves ? ReadOffset(element) : 0)});
+    const Time offset = ReadOffset(element);
+    const bool isDrawnLater = has(element, "dynamics") && !moves && offset > 0;
+    measure.signs.push_back({&element, GetTime() + (moves ? offset : 0), isDrawnLater ? GetTime() + offset : -1});
 }
 
-/// Offsets are told in whole divisions, and may miss the note of a tuplet by a part of one.
+/// Offsets are told in whole divisions, and may miss the note of a tuplet by a part of one. Some programs write all
+/// dynamics at the start of a measure: one that is drawn at a later note belongs to that.
 void MusicXMLImporter::AlignSigns()
 {
     std::set<Time> onsets;
@@ -550,9 +553,13 @@ void MusicXMLImporter::AlignSigns()
         onsets.insert(chord.onset);
     for (Sign& sign : measure.signs) {
         const Time division = QuarterTime / divisions;
-        const auto note = onsets.lower_bound(sign.time - division + 1);
-        if (note != onsets.end() && *note < sign.time + division)
-            sign.time = *note;
+        for (const Time wanted : {sign.drawnAt, sign.time}) {
+            const auto note = onsets.lower_bound(wanted - division + 1);
+            if (wanted >= 0 && note != onsets.end() && *note < wanted + division) {
+                sign.time = *note;
+                break;
+            }
+        }
     }
 }
 

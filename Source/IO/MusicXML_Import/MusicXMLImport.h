@@ -190,6 +190,7 @@ private:
     {
         const CVXXmlElement* element;
         Time time;
+        Time drawnAt = -1; ///< of a dynamic that an offset brings to another place
     };
 
     /// What is known of a direction while it is read.
