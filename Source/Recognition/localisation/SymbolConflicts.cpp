@@ -17,16 +17,19 @@ namespace {
 
 using namespace NoteMark;
 
-/// In the order in which two stems of a staff settle them.
-constexpr std::uint32_t SharedMarks[] = {
-    AccentAbove,       AccentBelow,       UpBow,       DownBow,     FermataAbove,  FermataBelow,
-    StrongAccentAbove, StrongAccentBelow, TenutoAbove, TenutoBelow, StaccatoAbove, StaccatoBelow};
-
 /// One sign between two staves, as the upper and as the lower one sees it.
 constexpr std::pair<std::uint32_t, std::uint32_t> MarksBetweenStaves[] = {
     {AccentBelow, AccentAbove},   {StrongAccentBelow, UpBow},     {InvertedMordentBelow, InvertedMordentAbove},
     {MordentBelow, MordentAbove}, {StaccatoBelow, StaccatoAbove}, {TenutoBelow, TenutoAbove},
 };
+constexpr std::uint32_t SettledBetweenStaves()
+{
+    std::uint32_t marks = FermataBelow; // looks otherwise than one above
+    for (const auto& [upperMark, lowerMark] : MarksBetweenStaves)
+        marks |= upperMark;
+    return marks;
+}
+static_assert(SettledBetweenStaves() == AllBelow, "a mark between two staves is read twice");
 
 /// One sign between the voices of a staff, as the upper and as the lower one sees it. Only these stand close to their
 /// head, so that the nearer one is the owner.
@@ -159,7 +162,7 @@ void DropTremoloRests(CLocMgrSet& set)
         for (CLocStem& stem : set.StaffData(staff).stems) {
             const StemStrokes strokes = TremoloOf(set, staff, stem);
             stem.tremoloStrokes = strokes.count, stem.tremoloRect = strokes.rect;
-            for (const std::uint32_t mark : SharedMarks)
+            for (std::uint32_t mark = 1; mark < AfterLast; mark <<= 1)
                 if (stem.stemless && strokes.count > 0 && RectsOverlap(RectOfMark(stem, mark), strokes.rect))
                     stem.marks &= ~mark;
             if (strokes.count > 0)
@@ -289,7 +292,7 @@ void CleanMarks(CLocMgrSet& set)
             for (const std::uint32_t mark : {StaccatoAbove, StaccatoBelow, TenutoAbove, TenutoBelow})
                 clearIf(mark, liesInDigit); // the knob of a 2 or a 3, the foot of a 1 or a 2
             SettleMarksBetweenVoices(stem, staff->stems);
-            for (const std::uint32_t mark : SharedMarks)
+            for (std::uint32_t mark = 1; mark < AfterLast; mark <<= 1)
                 if (stem.marks & mark)
                     SettleSharedMark(staff->stems, i, mark);
             clearIf(StrongAccentBelow,

@@ -48,6 +48,15 @@ constexpr std::uint32_t WrittenMarks()
 }
 static_assert(WrittenMarks() == NoteMark::AfterLast - 1, "a mark is found and never written");
 
+constexpr std::uint32_t MarksBelow()
+{
+    std::uint32_t marks = NoteMark::FermataBelow;
+    for (const MarkRule& rule : MarkRules)
+        marks |= rule.below;
+    return marks;
+}
+static_assert(MarksBelow() == NoteMark::AllBelow, "AllBelow lacks a mark");
+
 void WriteMarks(const CLocStem& stem, CStemChunk& chunk)
 {
     const std::uint32_t marks = stem.marks;

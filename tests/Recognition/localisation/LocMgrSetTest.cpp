@@ -213,6 +213,27 @@ TEST_F(LocMgrSet, GivesTheDotBetweenTwoVoicesToTheUpperOneHoweverNearTheLowerHea
     EXPECT_EQ(set.StaffData(0).stems[1].marks, 0U);
 }
 
+TEST_F(LocMgrSet, LeavesEachMarkToOneOfTheTwoVoicesThatClaimIt)
+{
+    PageNetworks engine(page);
+    set.engine = &engine;
+    for (std::uint32_t mark = 1; mark < NoteMark::AfterLast; mark <<= 1) {
+        std::vector<CLocStem>& stems = set.StaffData(0).stems;
+        stems.clear();
+        const int top = mark & NoteMark::AllBelow ? 230 : 60;
+        for (const int y : {120, 150}) {
+            CLocStem& stem = stems.emplace_back();
+            stem.notes.Add({});
+            stem.notes[0].headRect = stem.notesRect = stem.boundRect = {300, y, 324, y + 18};
+            stem.marks = mark;
+            stem.markRects[MarkIndex(mark)] = {302, top, 322, top + 14};
+        }
+        EraseLocatedSymbols(set);
+        ResolveSymbolConflicts(set);
+        EXPECT_EQ((stems[0].marks != 0) + (stems[1].marks != 0), 1) << mark;
+    }
+}
+
 TEST_F(LocMgrSet, FindsADotUnderAThinDigitThoughASlurTouchesAnotherOne)
 {
     for (int x = 100; x < 700; x += 100) {
