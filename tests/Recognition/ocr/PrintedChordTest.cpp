@@ -13,6 +13,44 @@
 namespace vx {
 namespace {
 
+/// The name of a chord, character by character. Once anything is painted, all that aren't sure are held against their
+/// ink: paint their strokes, for without any they are read as "+", and a filled box as "-".
+class NameOnPage
+{
+public:
+    SymbolResult& Add(const CRect& box, const char* text, bool isSure = false)
+    {
+        SymbolResult& character =
+            recognizer.results.symbols.emplace_back(SymbolResult{box, text, {}, SymbolGroup::Recognized});
+        character.isSure = isSure;
+        return character;
+    }
+
+    void Paint(const CRect& ink)
+    {
+        isPainted = true;
+        for (int y = ink.top; y < ink.bottom; ++y)
+            for (int x = ink.left; x < ink.right; ++x)
+                page.SetPixel(x, y, true);
+    }
+
+    /// With a "*" in it when it is in doubt, unless it stays as it was read.
+    std::string Read()
+    {
+        if (isPainted)
+            recognizer.SetReferenceImage(&page, 0, 0);
+        SymbolResult word = recognizer.results.symbols.front();
+        for (size_t i = 1; i < recognizer.results.symbols.size(); ++i)
+            word.Merge(recognizer.results.symbols[i]);
+        return PrintedChord(word, recognizer).ReadWhole(1000).Recognized.ToStdString();
+    }
+
+private:
+    CImage page{240, 100};
+    bool isPainted = false;
+    CCharRecognizer recognizer;
+};
+
 TEST(PrintedChord, ASixAndAFlatAreToldApartByTheirPlace)
 {
     const struct
@@ -26,27 +64,21 @@ TEST(PrintedChord, ASixAndAFlatAreToldApartByTheirPlace)
         {"6", "b", 60, "A*"}, {"b", "b", 60, "Ab"}, {"h", "b", 60, "Ab"}, // nothing that names have looks like that
     };
     for (const auto& test : cases) {
-        CCharRecognizer recognizer;
-        SymbolResult letter{{0, 20, 30, 60}, "A", {}, SymbolGroup::Recognized};
-        SymbolResult figure{{32, test.bottom - 28, 48, test.bottom}, test.read, {}, SymbolGroup::Recognized};
-        figure.Guess = test.guess;
-        recognizer.results.symbols = {letter, figure};
-        letter.Merge(figure);
-        EXPECT_STREQ(PrintedChord(letter, recognizer).ReadWhole(1000).Recognized, test.name);
+        NameOnPage name;
+        name.Add({0, 20, 30, 60}, "A");
+        name.Add({32, test.bottom - 28, 48, test.bottom}, test.read).Guess = test.guess;
+        EXPECT_EQ(name.Read(), test.name);
     }
 }
 
 /// In bold letters, the networks are sure that "/D" is one.
 TEST(PrintedChord, AnMAsTallAsItsRootIsInDoubt)
 {
-    for (const auto& [top, name] : {std::pair(20, "A*"), std::pair(34, "Am")}) {
-        CCharRecognizer recognizer;
-        SymbolResult letter{{0, 20, 30, 50}, "A", {}, SymbolGroup::Recognized};
-        SymbolResult m{{32, top, 73, 50}, "m", {}, SymbolGroup::Recognized};
-        m.isSure = true;
-        recognizer.results.symbols = {letter, m};
-        letter.Merge(m);
-        EXPECT_STREQ(PrintedChord(letter, recognizer).ReadWhole(1000).Recognized, name);
+    for (const auto& [top, wanted] : {std::pair(20, "A*"), std::pair(34, "Am")}) {
+        NameOnPage name;
+        name.Add({0, 20, 30, 50}, "A");
+        name.Add({32, top, 73, 50}, "m", true);
+        EXPECT_EQ(name.Read(), wanted);
     }
 }
 
@@ -61,25 +93,21 @@ TEST(PrintedChord, WhatSoftPrintMakesOfItsFiguresIsKnownByItsSize)
         {"j", 14, "C7"}, {"7", 40, "C*"}, // the letters of "maj7"
     };
     for (const auto& test : cases) {
-        CCharRecognizer recognizer;
-        SymbolResult letter{{0, 20, 30, 50}, "C", {}, SymbolGroup::Recognized};
-        const SymbolResult glyph{{32, 20, 32 + test.width, 50}, test.read, {}, SymbolGroup::Recognized};
-        recognizer.results.symbols = {letter, glyph};
-        letter.Merge(glyph);
-        EXPECT_STREQ(PrintedChord(letter, recognizer).ReadWhole(1000).Recognized, test.name);
+        NameOnPage name;
+        name.Add({0, 20, 30, 50}, "C");
+        name.Add({32, 20, 32 + test.width, 50}, test.read);
+        EXPECT_EQ(name.Read(), test.name);
     }
 }
 
 /// The figures of "7b9", which look like one where they touch, are taller.
 TEST(PrintedChord, AnMIsNoTallerThanItsRoot)
 {
-    for (const auto& [top, name] : {std::pair(20, "AM"), std::pair(12, "A*")}) {
-        CCharRecognizer recognizer;
-        SymbolResult letter{{0, 20, 30, 60}, "A", {}, SymbolGroup::Recognized};
-        const SymbolResult figures{{32, top, 92, 60}, "M", {}, SymbolGroup::Recognized};
-        recognizer.results.symbols = {letter, figures};
-        letter.Merge(figures);
-        EXPECT_STREQ(PrintedChord(letter, recognizer).ReadWhole(1000).Recognized, name);
+    for (const auto& [top, wanted] : {std::pair(20, "AM"), std::pair(12, "A*")}) {
+        NameOnPage name;
+        name.Add({0, 20, 30, 60}, "A");
+        name.Add({32, top, 92, 60}, "M");
+        EXPECT_EQ(name.Read(), wanted);
     }
 }
 
@@ -134,33 +162,21 @@ TEST(PrintedChord, ASevenThatTouchesItsRootIsNoSign)
 
 TEST(PrintedChord, TheNumberOfATripletIsNoPartOfIt)
 {
-    CCharRecognizer recognizer;
-    SymbolResult word{{0, 20, 0, 50}, "", {}, SymbolGroup::Recognized};
-    for (const auto& [left, text] : {std::pair(0, "G"), {32, "7"}, {58, "3"}}) {
-        SymbolResult character{{left, 20, left + 20, 50}, text, {}, SymbolGroup::Recognized};
-        character.isSure = true;
-        recognizer.results.symbols.push_back(character);
-        word.Merge(character);
-    }
-    EXPECT_STREQ(PrintedChord(word, recognizer).ReadWhole(1000).Recognized, "G7");
+    NameOnPage name;
+    for (const auto& [left, text] : {std::pair(0, "G"), {32, "7"}, {58, "3"}})
+        name.Add({left, 20, left + 20, 50}, text, true);
+    EXPECT_EQ(name.Read(), "G7");
 }
 
 TEST(PrintedChord, TheBracketOfAnEndingIsNoPartOfIt)
 {
-    CImage page(240, 100);
-    for (int x = 0; x < 120; ++x)
-        page.SetPixel(x, 10, true);
-    for (int y = 10; y < 50; ++y) // its hook, and that of the next one
-        for (const int x : {118, 119, 125, 126})
-            page.SetPixel(x, y, true);
-    CCharRecognizer recognizer;
-    recognizer.SetReferenceImage(&page, 0, 0);
-    SymbolResult root{{40, 25, 68, 60}, "C", {}, SymbolGroup::Recognized};
-    SymbolResult seven{{73, 25, 95, 60}, "7", {}, SymbolGroup::Recognized};
-    root.isSure = seven.isSure = true;
-    recognizer.results.symbols = {root, seven};
-    root.Merge(seven);
-    EXPECT_STREQ(PrintedChord(root, recognizer).ReadWhole(1000).Recognized, "C7");
+    NameOnPage name;
+    name.Paint({0, 10, 120, 11});
+    for (const int x : {118, 125}) // its hook, and that of the next one
+        name.Paint({x, 10, x + 2, 50});
+    name.Add({40, 25, 68, 60}, "C", true);
+    name.Add({73, 25, 95, 60}, "7", true);
+    EXPECT_EQ(name.Read(), "C7");
 }
 
 TEST(PrintedChord, ATempoCloseBehindItIsNoPartOfIt)
@@ -197,28 +213,16 @@ TEST(PrintedChord, MayStandAloneWithLettersThatTouch)
 TEST(PrintedChord, TheLettersOfMajMayTouch)
 {
     const CRect dot(96, 20, 103, 26), footOfJ(90, 59, 103, 69), footOfBracket(36, 59, 43, 69);
-    for (const auto& [foot, name] : {std::pair(footOfJ, "Cmaj7"), std::pair(footOfBracket, "Cw7")}) {
-        CImage page(160, 100);
-        const auto fill = [&](const CRect& ink) {
-            for (int y = ink.top; y < ink.bottom; ++y)
-                for (int x = ink.left; x < ink.right; ++x)
-                    page.SetPixel(x, y, true);
-        };
+    for (const auto& [foot, wanted] : {std::pair(footOfJ, "Cmaj7"), std::pair(footOfBracket, "Cw7")}) {
+        NameOnPage name;
         for (int stroke = 36; stroke < 107; stroke += 12)
-            fill({stroke, 31, stroke + 7, 59});
-        fill({36, 31, 103, 35});
-        fill(dot);
-        fill(foot);
-        CCharRecognizer recognizer;
-        recognizer.SetReferenceImage(&page, 0, 0);
-        SymbolResult word{{0, 20, 34, 58}, "C", {}, SymbolGroup::Recognized};
-        SymbolResult seven{{109, 20, 133, 58}, "7", {}, SymbolGroup::Recognized};
-        word.isSure = seven.isSure = true;
-        const SymbolResult letters{{36, 20, 107, 69}, "w", {}, SymbolGroup::Recognized};
-        recognizer.results.symbols = {word, letters, seven};
-        word.Merge(letters);
-        word.Merge(seven);
-        EXPECT_STREQ(PrintedChord(word, recognizer).ReadWhole(1000).Recognized, name);
+            name.Paint({stroke, 31, stroke + 7, 59});
+        for (const CRect& ink : {CRect(36, 31, 103, 35), dot, foot})
+            name.Paint(ink);
+        name.Add({0, 20, 34, 58}, "C", true);
+        name.Add({36, 20, 107, 69}, "w");
+        name.Add({109, 20, 133, 58}, "7", true);
+        EXPECT_EQ(name.Read(), wanted);
     }
 }
 
