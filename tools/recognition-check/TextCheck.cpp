@@ -64,8 +64,10 @@ std::vector<std::string> ReadLines(const std::filesystem::path& path)
 int Compare(const std::filesystem::path& folder, const std::vector<const char*>& pages)
 {
     std::filesystem::create_directories(folder);
-    size_t kept = 0, changed = 0;
+    size_t kept = 0, changed = 0, begun = 0;
     for (const char* const page : pages) {
+        if (begun++ % 10 == 0)
+            std::cerr << "Page " << begun << " of " << pages.size() << std::endl;
         std::string name = page;
         std::replace(name.begin(), name.end(), '/', '_');
         const std::filesystem::path before = folder / (name + ".words");
@@ -92,6 +94,7 @@ int Compare(const std::filesystem::path& folder, const std::vector<const char*>&
             std::cout << "- " << line << '\n';
         for (const std::string& line : found)
             std::cout << "+ " << line << '\n';
+        std::cout.flush();
     }
     if (kept > 0)
         std::cout << "The words of " << kept << " pages are kept in " << folder << " for the next run.\n";
