@@ -2,7 +2,8 @@
 
 namespace vx {
 
-/// A rectangle of the page by its top left pixel and its size.
+/// A rectangle of the page by its top left pixel and its size. A CRect, which is written in the same braces, has the
+/// other two edges in place of the size.
 struct XYWHRect
 {
     int x = 0;
