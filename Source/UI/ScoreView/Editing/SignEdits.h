@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Resources/ResourceTables.h"
+#include "Resources/SymbolCommands.h" // ChangeBarline takes those of the barlines.
 
 namespace vx {
 
