@@ -306,11 +306,15 @@ std::vector<ChordPart> PrintedChord::PartsAt(size_t index) const
         AddPart({glyph.rect, index + 1, "6", PriceOfDoubt}, parts);
     if (!glyph.isSure || IsOneOf(glyph, "oO"))
         ReadAgain(glyph.rect, index + 1, parts);
-    if (parts.empty() && index + 1 < characters.size() &&
-        characters[index + 1].rect.left - glyph.rect.right <= WidestCrack * root.Height()) { // the strokes of an "m"
+    if (index + 1 < characters.size() &&
+        characters[index + 1].rect.left - glyph.rect.right <= WidestCrack * root.Height()) {
+        const SymbolResult& next = characters[index + 1];
         CRect both = glyph.rect;
-        both.UnionWith(characters[index + 1].rect);
-        ReadAgain(both, index + 2, parts);
+        both.UnionWith(next.rect);
+        if (parts.empty()) // the strokes of an "m"
+            ReadAgain(both, index + 2, parts);
+        else if (index > 0 && !glyph.isSure && IsNew(next)) // the halves of a 7 that touches its root
+            AddPart({both, index + 2, recognizer.LikeliestAt(both), PriceOfDoubt}, parts);
     }
     std::stable_sort(parts.begin(), parts.end(),
                      [](const ChordPart& a, const ChordPart& b) { return a.price < b.price; });

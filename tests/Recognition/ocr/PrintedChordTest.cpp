@@ -160,6 +160,21 @@ TEST(PrintedChord, ASevenThatTouchesItsRootIsNoSign)
     }
 }
 
+/// It has been cut from its root in the wrong place, and then once more in its middle.
+TEST(PrintedChord, TheHalvesOfASevenAreOne)
+{
+    NameOnPage name;
+    name.Add({0, 20, 36, 60}, "F", true);
+    name.Add({36, 20, 48, 60}, "1");
+    name.Add({48, 20, 56, 45}, "'");
+    name.Paint({36, 21, 56, 29});
+    for (int y = 29; y < 60; ++y) {
+        const int left = 49 - (y - 29) / 3;
+        name.Paint({left, y, left + 8, y + 1});
+    }
+    EXPECT_EQ(name.Read(), "F7");
+}
+
 TEST(PrintedChord, TheNumberOfATripletIsNoPartOfIt)
 {
     NameOnPage name;
