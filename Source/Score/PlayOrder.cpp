@@ -219,6 +219,8 @@ public:
     {
         Prescan();
         PlaySpan(firstBar, lastBar);
+        while (behindFine != NoBar)
+            PlayBehindFine(std::exchange(behindFine, NoBar));
     }
 
 private:
@@ -272,6 +274,8 @@ private:
     void FollowAlSegnoOrCoda(int bar);
     bool TakeToPassedFine(int bar, Jump jump);
     bool FollowAlFine(int bar);
+    bool IsFollowedByOtherMusic(int bar) const;
+    void PlayBehindFine(int first);
     int FindEndBeforeTrio(int jump) const;
     void ReplayBeforeTrio(int jump);
     void Replay(int from, int to);
@@ -279,7 +283,7 @@ private:
 
     const CSystemManager& bars;
     PlayOrder& order;
-    const int firstBar;
+    int firstBar;
     const int lastBar;
     std::vector<int> passes;
     std::array<bool, Jump::KindCount> taken = {};
@@ -288,6 +292,7 @@ private:
     int behindSection = firstBar; ///< the bar behind the repeated section that was played last
     bool alJumpInRepeat = false;  ///< then jumps outside repeats wait for a bar's second pass
     int replayEnd = NoBar; ///< where music that is played again stops, also in the first pass of a repeated section
+    int behindFine = NoBar; ///< where other music begins, when a "Fine" has ended what was before
     bool isOver = false;
 };
 
@@ -402,7 +407,7 @@ bool PlayOrderBuilder::TakeToPassedFine(int bar, Jump jump)
     return fine != NoBar && fine < bar && coda == NoBar && Take(bar, jump);
 }
 
-/// Returns whether the bar had such a jump; nothing comes after it then.
+/// Returns whether the bar had such a jump. What was played so far is over then.
 bool PlayOrderBuilder::FollowAlFine(int bar)
 {
     const bool daCapo = Take(bar, Jump::DaCapoAlFine) || TakeToPassedFine(bar, Jump::DaCapo);
@@ -414,8 +419,31 @@ bool PlayOrderBuilder::FollowAlFine(int bar)
         ReplayBeforeTrio(bar);
     else
         Replay(from, fine);
+    if (IsFollowedByOtherMusic(bar))
+        behindFine = bar + 1;
     isOver = true;
     return true;
+}
+
+/// Behind a section that leads back to a "Fine" nothing of the same piece can be heard any more.
+bool PlayOrderBuilder::IsFollowedByOtherMusic(int bar) const
+{
+    const CBarlineChunk& barline = EndOf(bar);
+    const bool endsSection = ClosesRepeat(barline) || barline.GetKind() == CBarlineChunk::Double ||
+                             barline.GetKind() == CBarlineChunk::DoubleStartRepeat || IsFinal(barline);
+    return endsSection && bar < lastBar && coda == NoBar && passes[bar + 1] == 0;
+}
+
+/// That is a second trio, whose "D.C." leads to the minuet again, or another movement.
+void PlayOrderBuilder::PlayBehindFine(int first)
+{
+    if (FindEnd(Jump::Fine, first) != NoBar)
+        firstBar = first;
+    taken = {};
+    behindSection = first;
+    isOver = false;
+    Prescan();
+    PlaySpan(first, lastBar);
 }
 
 /// Many minuets have no "Fine": they end where their trio begins, by its name or behind a final or double barline.

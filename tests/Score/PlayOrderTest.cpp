@@ -163,7 +163,7 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"A |: B fine C :| D dcFine", "ABCBCDAB"},
         {"|: x3 A :| fine [2 B :| [3 C :| [4 D dcFine", "AABACADAA"}, // a rondeau
         {"|: A fine [1 B :| [2 C :| [3 D dcFine", "ABACADA"},
-        {"A fine |: B C dcFine :| D", "ABCBCA"},
+        {"A fine |: B C dcFine D", "ABCA"},
         {"A |: segno B coda C :| D dsCoda E", "ABCBCDBE"},
         {"A segno B coda |: C D dsCoda :| E", "ABCDCDBE"},
         {"|: A segno B [1 C :| ] [2 D ] E ds F", "ABCABDEBDEF"},
@@ -178,7 +178,7 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         // "D.C." and "D.S." alone end at a "Fine" that was passed.
         {"A fine B dc", "ABA"},
         {"A segno B fine C D ds", "ABCDB"},
-        {"A fine |: B dc :| C", "ABBA"},
+        {"A fine |: B dc :| C", "ABBAC"},
         {"A B dc C fine", "ABAB"},
         // "To Coda" is for the last time.
         {"A toCoda B dc coda C", "ABAC"},
@@ -208,6 +208,9 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"A :| B fine 3/4 C dcFine", "AABCAAB"},
         // Movements in the metre of the one before
         {"A B || C D :| E || F", "ABCDCDEF"},
+        {"A fine :| B dcFine :| C D", "AABBAACD"},
+        {"A fine :| B dc :| C :| D dc :| E", "AABBAACCDDAAE"}, // two trios, and another movement
+        {"A fine :| B dc :| C fine D dc", "AABBAACDC"},
         {"A :| B || C D :|", "AABCDCD"},
         {"A fine || B dcFine || C D :|", "ABACDCD"},
         {"A fine B dcFine || C D coda E || F", "ABACDEF"}, // where nothing leads to the coda
