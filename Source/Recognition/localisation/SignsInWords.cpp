@@ -222,9 +222,19 @@ private:
 
 // Dynamics and trills that are letters of a word
 
+/// Such as "ge" at the end of a verse. An engine makes "cp" of an old trill, but no vowel.
+bool IsSyllableWithoutTrill(const CString& word)
+{
+    const std::string text = word.ToStdString();
+    return text.find_first_of(Vowels) != std::string::npos && text.size() > 1 &&
+           text.find_first_not_of(NeverReadFromTrill) == std::string::npos;
+}
+
 /// Whether it is what an engine makes of a trill, or of several in a row.
 bool IsMisreadTrill(const SymbolResult& word, const CLocMgr& trills)
 {
+    if (IsSyllableWithoutTrill(word.Recognized))
+        return false;
     int covered = 0, count = 0;
     for (int i = 0; i < trills.GetCount(); ++i)
         if (CRect common = trills.GetAt(i).rect;

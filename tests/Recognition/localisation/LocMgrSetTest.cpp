@@ -402,7 +402,8 @@ TEST_F(LocMgrSet, TakesLedgerLinesForNoEqualsSign)
 TEST_F(LocMgrSet, TellsATrillFromTheFirstLettersOfAWord)
 {
     const std::pair<const char*, bool> cases[] = {{"tr", true},      {"trmnn", true},   {"tre", false},
-                                                  {"troppo", false}, {"tratt.", false}, {"Trem.", false}};
+                                                  {"troppo", false}, {"tratt.", false}, {"Trem.", false},
+                                                  {"ge", false}};
     EraseLocatedSymbols(set);
     for (const auto& [text, isTrill] : cases) {
         ReadingOcr reader({{Word({400, 60, 440, 90}, text)}});
