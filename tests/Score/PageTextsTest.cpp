@@ -386,6 +386,40 @@ TEST_F(ScannedPages, HaveATitleAlsoCloseAboveTheFirstStaff)
     }
 }
 
+TEST_F(ScannedPages, TakeTheirTitleAndTheirComposerBackWithoutMovingTheMusic)
+{
+    constexpr int32_t Room = 12000;
+    Measure(0, 0).SetParam(CMeasure::SpaceAbove, Room);
+    for (int bar = 2; bar < 4; ++bar)
+        Measure(1, bar).SetParam(CMeasure::SpaceBelow, Measure(1, bar).GetParam(CMeasure::SpaceBelow) - Room);
+    Text("Title").DeleteWithUndo(edit);
+    const CPoint foot = PlaceOf("Copyright");
+    ASSERT_TRUE(AddToReadPage(edit, Part(), {"Sonata", CETextStyleMgr::TitleStyle}, PlaceInWidth::Middle));
+    ASSERT_TRUE(AddToReadPage(edit, Part(), {"Clara", CETextStyleMgr::ComposerStyle}, PlaceInWidth::Right));
+    Part().Relayout();
+    const PrintedHeadings found = FindPrintedHeadings(Part());
+    EXPECT_EQ(found.title, &Text("Sonata"));
+    EXPECT_EQ(found.composer, &Text("Clara"));
+    EXPECT_EQ(PlaceOf("Copyright"), foot);
+
+    const std::vector<PlacedText> before = FindHead(*Part().FirstPage());
+    ChangeTextInPlace(edit, *found.title, {"Sonata in another key", CETextStyleMgr::TitleStyle});
+    ChangeTextInPlace(edit, *found.composer, {"Clara Schumann", CETextStyleMgr::ComposerStyle});
+    for (const PlacedText& text : FindHead(*Part().FirstPage())) {
+        const auto same = [&](const PlacedText& other) { return other.text == text.text; };
+        const CRect& old = std::find_if(before.begin(), before.end(), same)->box;
+        if (text.text == found.title)
+            EXPECT_NEAR(text.box.left + text.box.right, old.left + old.right, 20);
+        else
+            EXPECT_NEAR(text.box.right, old.right, 20);
+    }
+
+    Measure(0, 0).SetParam(CMeasure::SpaceAbove, 2 * StaffSpace);
+    found.title->DeleteWithUndo(edit);
+    Part().Relayout();
+    EXPECT_FALSE(AddToReadPage(edit, Part(), {"Sonata", CETextStyleMgr::TitleStyle}, PlaceInWidth::Middle));
+}
+
 TEST_F(ScannedPages, KnowTheFootFromTheVersesOverIt)
 {
     AddText(Measure(1, 0), -9, "silent");
@@ -933,6 +967,15 @@ TEST_F(PagesOfPaper, KeepTitleAndCopyrightWhereTheyAreWhenLinesMove)
     Paginate();
     titles.PutBack(building);
     EXPECT_EQ(listTexts(), before);
+
+    // More room at the head sends the last line of the page to the next one.
+    const int firstOfNext = Part().GetPage(1)->GetLines().front()->FirstBar().GetIndex();
+    KeepFeet(building, Part(), [&] {
+        Part().showTitle = true;
+        Measure(0, 0).SetParam(CMeasure::SpaceAbove, 60 * StaffSpace);
+    });
+    ASSERT_LT(Part().GetPage(1)->GetLines().front()->FirstBar().GetIndex(), firstOfNext);
+    EXPECT_EQ(listTexts().back(), before.back());
 }
 
 } // namespace

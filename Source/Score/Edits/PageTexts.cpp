@@ -852,6 +852,68 @@ void KeepPageTexts(CEditTransaction& transaction, CPart& part, const std::functi
         part.Relayout();
 }
 
+void KeepFeet(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit)
+{
+    PlacesOfTitles places;
+    part.VisitPaper([&] { places = PlacesOfTitles(part); });
+    places.DropHeads();
+    edit();
+    part.Paginate(false);
+    places.PutBack(transaction, part);
+    if (part.GetScore()->GetViewMode() == CScore::LongView)
+        part.Relayout();
+}
+
+void ChangeTextInPlace(CEditTransaction& transaction, CTextChunk& text, const TextData& data)
+{
+    const CMeasure& measure = *text.GetMeasure();
+    const SystemLine* line = BelongsToPage(text) ? text.GetPart()->FindSystemLineOfBar(measure.GetSystem()) : nullptr;
+    const StaffLine* staffLine = line == nullptr ? nullptr : line->FindStaffLine(measure.GetStaff());
+    if (staffLine == nullptr)
+        return text.SetTextDataWithUndo(transaction, data);
+    const PageFormat& format = line->GetPage().GetFormat();
+    const auto findBox = [&] {
+        return FindBoxOfText(*staffLine, static_cast<size_t>(measure.GetIndex() - line->FirstBar().GetIndex()), text);
+    };
+    const PlaceInWidth place = FindPlaceInWidth(findBox(), format);
+    text.SetTextDataWithUndo(transaction, data);
+    const CRect box = findBox();
+    MoveBackAside(transaction, {&text, box}, FindLeft(format, place, box.Width()));
+}
+
+bool AddToReadPage(CEditTransaction& transaction, CPart& part, const TextData& heading, PlaceInWidth::Side side)
+{
+    constexpr int32_t Gap = 2 * UnitsPerMillimetre;
+    bool isThere = false;
+    part.VisitPaper([&] {
+        const ScorePage& page = *part.FirstPage();
+        if (part.pageSetup.pages.empty() || page.GetHeaderHeight() > 0 || page.GetLines().empty() || heading.IsEmpty())
+            return;
+        const PageFormat& format = page.GetFormat();
+        const StaffLine& staffLine = *FindStaffOfHead(page);
+        const CSize size = FindSize(heading, *part.GetScore());
+        const int32_t left = FindLeft(format, 0, size.cx, side);
+        const int32_t staffY = staffLine.GetSystemLine().GetStaffLineY(staffLine);
+        int32_t lowest = staffY - FindReachOfMusic(staffLine, left, left + size.cx) - Gap - size.cy;
+        int32_t highest = Unprinted;
+        for (const PlacedText& other : FindHead(page)) { // The title stands above all others, and names below it.
+            if (side == PlaceInWidth::Middle)
+                lowest = std::min(lowest, other.box.top - Gap - size.cy);
+            else if (StandsInMiddle(other.box, page))
+                highest = std::max(highest, other.box.bottom + Gap);
+        }
+        if (lowest < highest)
+            return;
+        // The margins of a scanned page may be wide. A title at their edge would leave no room for a name.
+        const int32_t usual = std::min(format.topMargin, PageFormat().topMargin);
+        CTextChunk& text = PutText(transaction, staffLine, heading, {left, std::clamp(usual, highest, lowest)});
+        isThere = BelongsToPage(text);
+        if (!isThere)
+            text.DeleteWithUndo(transaction);
+    });
+    return isThere;
+}
+
 /// Returns the nearest measure of the same staff and page that is not selected, or null.
 static CMeasure* FindHeir(const ScorePage& page, const CMeasure& going)
 {

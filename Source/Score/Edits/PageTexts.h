@@ -129,6 +129,18 @@ void KeepHeadsOffOssias(CEditTransaction& transaction, CPart& part);
 /// the paper, also when the user looks at the long view. The edit may hold lines of the present layout.
 void KeepPageTexts(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit);
 
+/// The same for an edit after which the page prints more headings, or fewer. What stands at the head goes with the
+/// music.
+void KeepFeet(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit);
+
+/// Gives a text other words or letters. At the head or the foot of a page it stays in the middle or keeps its right
+/// end.
+void ChangeTextInPlace(CEditTransaction& transaction, CTextChunk& text, const TextData& data);
+
+/// Music that was read from a page has its title and its composer as texts above the first line. Puts one back into the
+/// room that is there, or returns false: then the page itself must print it, which moves the music.
+bool AddToReadPage(CEditTransaction& transaction, CPart& part, const TextData& heading, PlaceInWidth::Side side);
+
 /// A line for the first page of music that has come with such texts.
 struct FirstPageText
 {
@@ -186,6 +198,7 @@ public:
     PlacesOfTitles() = default;
     explicit PlacesOfTitles(const CPart& part); ///< The part must be paginated, here and below.
     bool IsEmpty() const { return heads.empty() && feet.empty() && ofLaterPieces.IsEmpty(); }
+    void DropHeads() { heads.clear(); }    ///< They are to go with the music.
     void DropPage(int page);               ///< It has gone with its texts, and those behind it go one page back.
     int32_t FindTopOfFoot(int page) const; ///< Returns INT32_MAX for a page without one.
     void PutBack(CEditTransaction& transaction, CPart& part) const;

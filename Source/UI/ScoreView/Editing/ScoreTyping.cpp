@@ -25,7 +25,6 @@
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/Editing/NoteEdits.h"
-#include "UI/ScoreView/Editing/TextInPlace.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -444,7 +443,7 @@ void ScoreTyping::StoreText(CTextChunk& chunk, const TextData& text)
     if (text.lines == chunk.GetTextData().lines && text.styleIndex == chunk.GetTextData().styleIndex)
         return;
     const EditLevel step(transaction, undo::ChangeText);
-    ChangeTextInPlace(transaction, chunk, text, context.GetDrawContext());
+    ChangeTextInPlace(transaction, chunk, text);
 }
 
 /// The notes on which a deleted word was held show no line for it any more.

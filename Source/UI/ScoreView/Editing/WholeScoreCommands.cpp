@@ -31,7 +31,6 @@
 #include "UI/Dialogs/WholeScore/GotoDlg.h"
 #include "UI/ScoreView/EMFSplitter.h"
 #include "UI/ScoreView/Editing/ScoreJobs.h"
-#include "UI/ScoreView/Editing/TextInPlace.h"
 #include "UI/ScoreView/PaperLayout.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -121,7 +120,7 @@ void ShowPrinted(CFirstPageDlg::Heading& heading, const CTextChunk* text, const 
 }
 
 void ChangePrinted(CEditTransaction& transaction, const CFirstPageDlg::Heading& heading, CTextChunk* text,
-                   int standardStyle, const ScoreDrawContext& context)
+                   int standardStyle)
 {
     if (text == nullptr)
         return;
@@ -134,7 +133,7 @@ void ChangePrinted(CEditTransaction& transaction, const CFirstPageDlg::Heading& 
     if (heading.hasNewStyle)
         changed.styleIndex = standardStyle;
     if (isOther || heading.hasNewStyle)
-        ChangeTextInPlace(transaction, *text, changed, context);
+        ChangeTextInPlace(transaction, *text, changed);
 }
 
 const SystemLine* FindTarget(const CPart& part, CGotoDlg::Kind kind, int number)
@@ -304,7 +303,6 @@ void EditHeading(ScoreContext& context, bool composer)
 {
     CScore& score = context.GetScore();
     CEditTransaction& transaction = context.GetTransaction();
-    const ScoreDrawContext& drawContext = context.GetDrawContext();
     CPart& part = context.GetActivePart();
     CETextStyleMgr styles = score.textStyles;
     const auto styleAt = [&](int index) -> tagETextStyle& {
@@ -337,12 +335,20 @@ void EditHeading(ScoreContext& context, bool composer)
         const EditLevel step(transaction, undo::ChangeHeader);
         transaction.Run<COpScoreTitleComposer>(score, std::pair(dialog.title.text, dialog.composer.text));
         part.RenameWithUndo(transaction, dialog.partName);
-        part.SetParamWithUndo(transaction, CPart::ShowComposer,
-                              (dialog.composer.isShown || keepsLine) && composerLine == nullptr);
-        part.SetParamWithUndo(transaction, CPart::ShowTitle, dialog.title.isShown && title == nullptr);
         transaction.Run<COpScoreTextStylesChange>(score, styles);
-        ChangePrinted(transaction, dialog.title, title, CETextStyleMgr::TitleStyle, drawContext);
-        ChangePrinted(transaction, dialog.composer, composerLine, CETextStyleMgr::ComposerStyle, drawContext);
+        ChangePrinted(transaction, dialog.title, title, CETextStyleMgr::TitleStyle);
+        ChangePrinted(transaction, dialog.composer, composerLine, CETextStyleMgr::ComposerStyle);
+        const bool printsTitle =
+            dialog.title.isShown && title == nullptr &&
+            !AddToReadPage(transaction, part, {dialog.title.text, CETextStyleMgr::TitleStyle}, PlaceInWidth::Middle);
+        const bool printsComposer =
+            (dialog.composer.isShown || keepsLine) && composerLine == nullptr &&
+            !AddToReadPage(transaction, part, {dialog.composer.text, CETextStyleMgr::ComposerStyle},
+                           PlaceInWidth::Right);
+        KeepFeet(transaction, part, [&] {
+            part.SetParamWithUndo(transaction, CPart::ShowTitle, printsTitle);
+            part.SetParamWithUndo(transaction, CPart::ShowComposer, printsComposer);
+        });
     }
     context.GetView().ShowEditedScore();
 }
