@@ -2430,6 +2430,36 @@ TEST_F(ImportedPages, AStaffComesNearTheOneAboveItWhereThatHasNoWords)
     EXPECT_GT(findDistance("G6", true), findDistance("G6", false));
 }
 
+TEST_F(ImportedPages, ATempoOfALowerStaffIsNotReadWithTheWordsThatAreSungBesideIt)
+{
+    // Returns how far apart the staves stand when the tempo begins on that beat. The words are sung on the last one.
+    const auto findDistance = [&](int beat) {
+        const Text sung = Tag("staff", 1) + Lyric(1, "single", "Our"), silent = Tag("staff", 1);
+        Text music;
+        for (int i = 0; i < 8; ++i)
+            music += Note("C5", 1, "quarter", i == 7 ? sung : silent);
+        music += Backup(8);
+        for (int i = 0; i < 8; ++i) {
+            if (i == beat)
+                music +=
+                    Tag("direction placement='above'", Tag("direction-type", Tag("words", "Largo")) + Tag("staff", 2));
+            music += Note("C5", 1, "quarter", Tag("staff", 2), 5);
+        }
+        CScoreDocument own;
+        CEditTransaction building(own, nullptr);
+        EXPECT_TRUE(
+            MusicXMLImporter(own.GetScore(), progress)
+                .Import(building,
+                        MakeFile(Score({{Start(1, Time("8", 4) + Tag("staves", 2) + Clef("G", 2, 1) + Clef("G", 2, 2)) +
+                                         music}}))));
+        const SystemLine& line = *own.GetScore().GetParts().front()->CollectLines().front();
+        return line.GetStaffLineY(*line.LastStaff()) - line.GetStaffLineY(*line.FirstStaff());
+    };
+    constexpr int UnderWords = 7, BesideWords = 4, FarAway = 1;
+    EXPECT_EQ(findDistance(BesideWords), findDistance(UnderWords));
+    EXPECT_LT(findDistance(FarAway), findDistance(UnderWords));
+}
+
 TEST_F(ImportedPages, WordsKeepClearOfAClefWithinTheBar)
 {
     Import({Start(1, Time("4", 4) + Clef("F", 4)) + Direction(Tag("words", "dolcissimo sempre")) +

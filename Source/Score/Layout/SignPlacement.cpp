@@ -51,6 +51,7 @@ namespace vx {
 namespace {
 
 constexpr int32_t GapOverLyrics = Steps(1.25);
+constexpr int32_t SpacesBesideLyrics = 5;
 
 void AddAccidentals(StaffObstacles& obstacles, const CMeasure& measure, const CStemChunk& stem)
 {
@@ -510,8 +511,13 @@ private:
         const int32_t top = std::min(obstacles.Find(line).bottom - GapOverLyrics, HeightAt(-2));
         for (CMeasure* measure : line.GetMeasures())
             measure->SetParam(CMeasure::BasePosition, top - RiseOfVerses(line, verses));
+        const Extent words = {top, top - HeightOfVerses(line, verses)};
         ForEachStretchOfWords(line, [&](const CMeasure& measure, int32_t from, int32_t to) {
-            obstacles.Add(measure, from, to, {top, top - HeightOfVerses(line, verses)});
+            // A tempo that began or ended nearer at their height would be read with them.
+            const int32_t aside = StaffObstacles::AsPositions(measure, SpacesBesideLyrics * line.GetStaffSpace());
+            obstacles.Add(measure, from - aside, to + aside, words);
+            if (from < aside && &measure != &line.FirstMeasure())
+                obstacles.Add(*measure.GetPrevSystemMeasure(), MeasureWidth - aside + from, MeasureWidth, words);
         });
     }
 
