@@ -133,6 +133,16 @@ protected:
         return Contents(PathOf(document->GetScore().GetParts().size() == 1 ? "out.xml" : "out_part1.xml"));
     }
 
+    /// Returns whether other programs may read the file. If not, xmllint says what is wrong in it.
+    bool IsValid(Text file)
+    {
+        file.erase(file.find("<!DOCTYPE"), file.find("<score-partwise") - file.find("<!DOCTYPE")); // It is far away.
+        const QStringList arguments = {
+            QStringLiteral("--nonet"), QStringLiteral("--noout"), QStringLiteral("--dtdvalid"),
+            QStringLiteral(PROJECT_ROOT "/tests/IO/written-musicxml.dtd"), MakeFile(file).ToQString()};
+        return QProcess::execute(QStringLiteral("xmllint"), arguments) == 0;
+    }
+
     CSystemManager& Manager() { return document->GetScore().GetParts().front()->GetSystemManager(); }
 
     /// The notes as "time+length:key", a tie chain as one, staff by staff. A quarter note has 120 ticks.
@@ -2331,6 +2341,7 @@ TEST_F(MusicXml, EveryMarkOfAChordIsDrawnWrittenAndReadAgain)
         stem.SetArticulations(none.With(kind, true));
         files.push_back(Export());
         EXPECT_TRUE(files.back() != plainFile) << "kind " << int(kind) << ": MusicXMLNames.h";
+        EXPECT_TRUE(IsValid(files.back())) << "kind " << int(kind) << ": written-musicxml.dtd";
         EXPECT_TRUE(show() != plainPage) << "kind " << int(kind) << ": NoteSymbols.cpp";
     }
     for (const Text& file : files) {
@@ -2773,23 +2784,15 @@ TEST_F(MusicXml, DamagedFilesOpenOrAreRefused)
 
 TEST_F(MusicXml, ExportsAreValid)
 {
-    const auto validate = [&] {
-        Text file = Export();
-        file.erase(file.find("<!DOCTYPE"), file.find("<score-partwise") - file.find("<!DOCTYPE")); // It is far away.
-        const QStringList arguments = {
-            QStringLiteral("--nonet"), QStringLiteral("--noout"), QStringLiteral("--dtdvalid"),
-            QStringLiteral(PROJECT_ROOT "/tests/IO/written-musicxml.dtd"), MakeFile(file).ToQString()};
-        EXPECT_EQ(QProcess::execute(QStringLiteral("xmllint"), arguments), 0);
-    };
     for (const Text& piece : {Song(), PianoPiece(), GuitarPiece(), DrumPiece()}) {
         ASSERT_TRUE(Import(piece));
-        validate();
+        EXPECT_TRUE(IsValid(Export()));
     }
     ASSERT_NO_FATAL_FAILURE(MakeTrio());
-    validate();
+    EXPECT_TRUE(IsValid(Export()));
     for (const char* listing : {"duet.txt", "elements.txt", "links.txt", "rhythms.txt"}) {
         ASSERT_NO_FATAL_FAILURE(LoadListing(listing));
-        validate();
+        EXPECT_TRUE(IsValid(Export()));
     }
 }
 
