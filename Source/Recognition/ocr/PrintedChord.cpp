@@ -72,11 +72,11 @@ std::vector<CRect> JoinNearPieces(std::vector<CRect> pieces, int crack)
 std::string Describe(const std::vector<std::vector<ChordPart>>& partsAt)
 {
     std::ostringstream text;
-    for (const std::vector<ChordPart>& parts : partsAt) {
-        text << (&parts == &partsAt.front() ? "" : " | ");
+    for (size_t glyph = 0; glyph < partsAt.size(); ++glyph) {
+        text << (glyph == 0 ? "" : " | ");
         std::set<std::string> known; // The cheapest come first.
-        for (const ChordPart& part : parts) {
-            const std::string printed = part.text.ToStdString();
+        for (const ChordPart& part : partsAt[glyph]) {
+            const std::string printed = part.text.ToStdString() + (part.end > glyph + 1 ? " with the next" : "");
             if (!known.insert(printed).second)
                 continue;
             text << (known.size() == 1 ? "" : " or ") << printed;
