@@ -23,8 +23,8 @@ struct PageScale
     bool IsFine() const { return dpi > 192; }
 
     int dpi;
-    int unit;
-    int sixth; ///< of an inch
+    int unit;  ///< 0.4 mm: somewhat more than a staff line is thick
+    int sixth; ///< of an inch: more than half the height of a staff
 };
 
 /// A bilevel page in memory, not owned: the lowest row first, the leftmost pixel in the highest bit, a clear bit is

@@ -13,14 +13,19 @@ constexpr int LinesWithSpares = 7; // one more on each side, in case a beam or l
 constexpr int MostRounds = 5;      // of each way to find an end
 constexpr int MostTracingSteps = 9;
 constexpr size_t MostPoints = 18;
-// By how much a continuation may turn away from its line, in 1024ths
+// By how much a continuation may turn away from its line, in 1024ths. A short one may be the start of a beam or a slur.
 constexpr int SharpestShortTurn = 15;
 constexpr int SharpestLongTurn = 63;
+
+// In spacings of the lines
+constexpr int RoomBesideEnd = 4; // on each side: what is looked at around an end is more than a clef is wide
+constexpr int RoomAroundStaff = 2;
+constexpr int CutAtWrongEnd = 16; // more than the name of an instrument is long
 
 } // namespace
 
 GatheredStaff::GatheredStaff(const CRunLengthImage& image, const std::deque<LineCandidate>& found, int spacing)
-    : image(image), dpi(image.Scale().dpi), u(image.Scale().unit), v(image.Scale().sixth), spacing(spacing)
+    : image(image), dpi(image.Scale().dpi), unit(image.Scale().unit), sixth(image.Scale().sixth), spacing(spacing)
 {
     for (const LineCandidate& candidate : found) {
         Line& line = lines.emplace_back();
@@ -79,9 +84,19 @@ void GatheredStaff::Line::CutBack(Side side)
         points.pop_back();
 }
 
+/// Where the new end lies in another row, what has been traced since the line was gathered has led to another one.
+void GatheredStaff::Line::MoveEnd(Side side, CPoint end, int spacing)
+{
+    if (std::abs(end.y - End(side).y) > (spacing - 1) / 2)
+        CutBack(side);
+    while (points.size() > 2 && ((side == Left ? points[1] : points.end()[-2]).x - end.x) * side >= 0)
+        side == Left ? points.pop_front() : points.pop_back();
+    End(side) = end;
+}
+
 void GatheredStaff::EndStatistics(Side side)
 {
-    const int tolerance = (u + 1) / 2 + 1;
+    const int tolerance = (unit + 1) / 2 + 1;
     Ends& ends = EndsOf(side);
     ends.main = ends.second = {side == Left ? LargestPageSide : 0, 0, 0};
     for (int index = 0; index < LineCount(); ++index) {
@@ -107,8 +122,8 @@ void GatheredStaff::TrimAndExtendLines(bool extend)
     while (LineCount() > LinesOfStaff)
         InkOf(lines.front()) < InkOf(lines.back()) ? lines.pop_front() : lines.pop_back();
     for (bool grows = extend; grows && LineCount() < LinesWithSpares;) {
-        const bool hasRoomAbove = lines.front().gathered[1].y > spacing + u;
-        const bool hasRoomBelow = lines.back().gathered[1].y + spacing < image.Height() - u;
+        const bool hasRoomAbove = lines.front().gathered[1].y > spacing + unit;
+        const bool hasRoomBelow = lines.back().gathered[1].y + spacing < image.Height() - unit;
         if (hasRoomAbove)
             lines.push_front(Extrapolated(lines.front(), -spacing));
         if (hasRoomBelow)
@@ -149,7 +164,7 @@ void GatheredStaff::TraceStaffLines(Side side)
             const std::optional<CPoint> next = FindContinuation(line, side);
             if (!next)
                 break;
-            if (std::abs(next->x - line.End(side).x) <= v || line.points.size() >= MostPoints)
+            if (std::abs(next->x - line.End(side).x) <= sixth || line.points.size() >= MostPoints)
                 line.End(side) = *next;
             else
                 side == Left ? line.points.push_front(*next) : line.points.push_back(*next);
@@ -162,19 +177,21 @@ std::optional<CPoint> GatheredStaff::FindContinuation(const Line& line, Side sid
 {
     const CPoint end = side == Left ? line.points.front() : line.points.back();
     const int slope = SlopeBetween(line.points.front(), line.points.back());
+    const int highestStair = dpi / 32 - dpi / 128; // a third of a usual spacing: beyond half of it is the next line
+    const int mostBeside = unit / 2;               // The end may lie just above or below the ink of its line.
     CPoint farthest = end;
     for (const int rowStep : {-1, +1}) {
         int x = end.x;
-        for (int rows = 0; rows <= dpi / 32 - dpi / 128; ++rows) {
+        for (int rows = 0; rows <= highestStair; ++rows) {
             const int y = end.y + rows * rowStep;
             const Run run = BridgedRunAt(image, side == Left ? x - 1 : x, y);
-            if (!run.black && rows > u / 2)
+            if (!run.black && rows > mostBeside)
                 break;
             if (!run.black)
                 continue;
             x = side == Left ? run.start : run.end;
             const int reach = (x - end.x) * side, turn = std::abs(SlopeBetween(end, {x, y}) - slope);
-            if ((x - farthest.x) * side > 0 && turn < (reach > 2 * v ? SharpestLongTurn : SharpestShortTurn))
+            if ((x - farthest.x) * side > 0 && turn < (reach > 2 * sixth ? SharpestLongTurn : SharpestShortTurn))
                 farthest = {x, y};
         }
     }
@@ -186,12 +203,12 @@ std::optional<CPoint> GatheredStaff::FindContinuation(const Line& line, Side sid
 /// Brings all lines to the end of the outermost one, if they can be seen there.
 GatheredStaff::Reach GatheredStaff::ReachStaveEnds(bool improve, Side side)
 {
-    const int g = spacing, mainLine = EndsOf(side).main.line;
+    const int mainLine = EndsOf(side).main.line;
     const CPoint end = lines[mainLine].End(side);
-    Rect16 window(end.x - 4 * g, end.y - g * (mainLine + 2), end.x + 4 * g, end.y + g * (LineCount() - mainLine + 1));
+    Rect16 window = AroundEnd(side, RoomAroundStaff * spacing);
     const std::optional<int> gap = improve ? ImproveEnds(window, side) : std::nullopt;
-    if (!improve)
-        window = window.Moved({-2 * g * side, 0});
+    if (!improve) // mostly inside the staff
+        window = window.Moved({-RoomBesideEnd / 2 * spacing * side, 0});
     window = image.Clipped(window);
 
     const std::vector<Sighting> seen = FindLinesAtEnd(window, mainLine, end.y);
@@ -202,56 +219,60 @@ GatheredStaff::Reach GatheredStaff::ReachStaveEnds(bool improve, Side side)
             shortest = std::min(shortest, line.peak);
             sum += line.peak;
         }
-    if (improve && image.Columns(window).min > u + u / 2)
+    const int inkOfTwoLines = unit + unit / 2;
+    if (improve && image.Columns(window).min > inkOfTwoLines) // The staff goes on through the whole window.
         shortest = window.Width();
     if (improve && side == Left && seenCount < LinesOfStaff && !gap) {
         CutBackLeftEnd();
         return Reach::Moved;
     }
-    const bool isAtEdgeOfPage = side == Left ? window.left <= u : window.right + u >= image.Width();
-    if (sum / LineCount() < (std::min(8 * g, window.Width()) + 1) / 2 || (!improve && isAtEdgeOfPage) ||
-        seenCount < LineCount() - (side == Left ? 2 : 0))
+    const int halfWindow = (std::min(2 * RoomBesideEnd * spacing, window.Width()) + 1) / 2;
+    const int mayBeHidden = side == Left ? 2 : 0; // by the brace, the clef and the signature
+    const bool isAtEdgeOfPage = side == Left ? window.left <= unit : window.right + unit >= image.Width();
+    if (sum / LineCount() < halfWindow || (!improve && isAtEdgeOfPage) || seenCount < LineCount() - mayBeHidden)
         return Reach::Final;
 
     // The lengths of the lines in the window are a second opinion on where they end.
     const int byLengths = side == Left ? window.right - shortest : window.left + shortest;
     int x = gap.value_or(end.x);
-    const bool agree = std::abs(x - byLengths) <= u;
+    const bool agree = std::abs(x - byLengths) <= unit;
     if (!agree && !gap)
         x = side == Left ? std::min(x, byLengths) : std::max(x, byLengths);
-    for (int index = 0; index < LineCount(); ++index) {
-        Line& line = lines[index];
-        const int y = seen[index].peak > 0 ? seen[index].row : line.End(side).y;
-        if (std::abs(y - line.End(side).y) > (g - 1) / 2)
-            line.CutBack(side);
-        while (line.points.size() > 2 && ((side == Left ? line.points[1] : line.points.end()[-2]).x - x) * side >= 0)
-            side == Left ? line.points.pop_front() : line.points.pop_back();
-        line.End(side) = {x, y};
-    }
+    for (int index = 0; index < LineCount(); ++index)
+        lines[index].MoveEnd(side, {x, seen[index].peak > 0 ? seen[index].row : lines[index].End(side).y}, spacing);
     return gap ? Reach::Final : Reach::Moved;
 }
 
+/// The rows of the staff with some more above and below them, in the columns around its main end.
+Rect16 GatheredStaff::AroundEnd(Side side, int rim)
+{
+    const int mainLine = EndsOf(side).main.line, beside = RoomBesideEnd * spacing;
+    const CPoint end = lines[mainLine].End(side);
+    const int top = end.y - spacing * mainLine, bottom = top + spacing * (LineCount() - 1);
+    return {end.x - beside, top - rim, end.x + beside, bottom + rim};
+}
+
 /// Looks for the first empty column, outwards from a little inside the staff. The window gets the rows of the staff,
-/// and moves so that this column lies two spacings from its outer edge.
+/// and moves so that it is mostly inside of this column.
 std::optional<int> GatheredStaff::ImproveEnds(Rect16& window, Side side)
 {
-    const int g = spacing, mainLine = EndsOf(side).main.line;
-    const CPoint end = lines[mainLine].End(side);
-    window.top = end.y - g * mainLine - g / 4;
-    window.bottom = end.y + g * (LineCount() - 1 - mainLine) + g / 4;
+    const int inkOfLine = unit;
+    window = AroundEnd(side, spacing / 4); // Signs above and below the staff would fill the gap.
     const Profile columns = image.Columns(window);
-    window.top -= g;
-    window.bottom += g;
-    if (columns.min >= u)
+    window.top -= spacing;
+    window.bottom += spacing;
+    if (columns.min >= inkOfLine)
         return std::nullopt;
 
-    int x = side == Left ? end.x + g - 1 : end.x - g;
-    while (columns[x - window.left] >= std::max(u, 2))
+    const int endX = window.Center().x;
+    int x = side == Left ? endX + spacing - 1 : endX - spacing;
+    while (columns[x - window.left] >= std::max(inkOfLine, 2)) // Single pixels are dirt.
         x += side;
     if (side == Left)
         ++x;
-    window.left = x - (side == Left ? 2 : 6) * g;
-    window.right = window.left + 8 * g;
+    const int outside = RoomBesideEnd / 2 * spacing, width = 2 * RoomBesideEnd * spacing;
+    window.left = side == Left ? x - outside : x + outside - width;
+    window.right = window.left + width;
     return x;
 }
 
@@ -275,8 +296,11 @@ std::vector<GatheredStaff::Sighting> GatheredStaff::FindLinesAtEnd(const Rect16&
 /// The dark rows that are nearest to a row. What counts as dark is lowered step by step until there are some.
 GatheredStaff::Sighting GatheredStaff::FindLineInProfile(const Profile& rows, int start) const
 {
-    const int floor = rows.mean - rows.min / 4, step = std::max(spacing / 2, 1);
-    for (int level = rows.max - (u < 3 ? 4 : 2 * u); level > floor + spacing / 2; level -= step)
+    // A line has nearly as much ink as the darkest row, as its end may be frayed, and half a spacing more than the
+    // average one. A brace or a barline in the window darkens all rows.
+    const int frayed = unit < 3 ? 4 : 2 * unit, step = std::max(spacing / 2, 1);
+    const int lightest = rows.mean - rows.min / 4 + spacing / 2;
+    for (int level = rows.max - frayed; level > lightest; level -= step)
         for (int distance = 0; distance < spacing / 2; ++distance)
             for (const int row : {start + distance, start - distance})
                 if (rows[row] > level) {
@@ -292,7 +316,7 @@ GatheredStaff::Sighting GatheredStaff::FindLineInProfile(const Profile& rows, in
 void GatheredStaff::CutBackLeftEnd()
 {
     Line& line = lines[leftEnds.main.line];
-    const int cut = 16 * spacing, length = line.points[1].x - line.points[0].x;
+    const int cut = CutAtWrongEnd * spacing, length = line.points[1].x - line.points[0].x;
     if (length > cut + spacing)
         line.points.front() = {line.points[0].x + cut, line.RowAt(line.points[0].x + cut)};
     else if (length > cut && line.points.size() > 2)
@@ -326,7 +350,7 @@ std::optional<StaffRecord> GatheredStaff::MakeRecord() const
         segment.spacing = spacing;
         for (int line = 0; line < LineCount(); ++line) {
             segment.lineY[line] = lines[line].RowAt(segment.x);
-            if (line > 0 && segment.lineY[line] - segment.lineY[line - 1] < std::min((spacing + 1) / 2, 2 * u))
+            if (line > 0 && segment.lineY[line] - segment.lineY[line - 1] < std::min((spacing + 1) / 2, 2 * unit))
                 return std::nullopt;
         }
     }

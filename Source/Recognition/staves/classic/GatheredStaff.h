@@ -35,6 +35,7 @@ private:
         CPoint& End(Side side) { return side == Left ? points.front() : points.back(); }
         int RowAt(int x) const;
         void CutBack(Side side); ///< to the points that were gathered
+        void MoveEnd(Side side, CPoint end, int spacing);
     };
 
     /// A column at which some of the lines end.
@@ -73,6 +74,7 @@ private:
     std::optional<CPoint> FindContinuation(const Line& line, Side side) const;
     void SettleEnd(Side side, Reach reached);
     Reach ReachStaveEnds(bool improve, Side side);
+    Rect16 AroundEnd(Side side, int rim);
     std::optional<int> ImproveEnds(Rect16& window, Side side);
     std::vector<Sighting> FindLinesAtEnd(const Rect16& window, int mainLine, int mainRow) const;
     Sighting FindLineInProfile(const Profile& rows, int start) const;
@@ -83,7 +85,7 @@ private:
     int LineCount() const { return int(lines.size()); }
 
     const CRunLengthImage& image;
-    const int dpi, u, v;
+    const int dpi, unit, sixth;
     const int spacing;
     std::deque<Line> lines;
     Ends leftEnds, rightEnds;

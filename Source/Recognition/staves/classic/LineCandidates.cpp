@@ -73,8 +73,8 @@ Run BridgedRunAt(const CRunLengthImage& image, int x, int y)
 int SlopeBetween(CPoint from, CPoint to) { return to.x == from.x ? 0 : 1024 * (to.y - from.y) / (to.x - from.x); }
 
 LineCandidates::LineCandidates(const CRunLengthImage& image, int leastGap)
-    : image(image), dpi(image.Scale().dpi), u(image.Scale().unit), v(image.Scale().sixth),
-      leastGap(std::max(leastGap, u)), strip{image.Width() / 2 - 2 * v, image.Width() / 2 + 2 * v}
+    : image(image), dpi(image.Scale().dpi), unit(image.Scale().unit), sixth(image.Scale().sixth),
+      leastGap(std::max(leastGap, unit)), strip{image.Width() / 2 - 2 * sixth, image.Width() / 2 + 2 * sixth}
 {}
 
 bool LineCandidates::Find()
@@ -97,10 +97,10 @@ void LineCandidates::FindLineCandidates()
 {
     // At the top and the bottom of a scan, such rows are the shadow of the paper's edge.
     const auto isEdge = [&](int y) {
-        return (y < v + 2 * u || y >= image.Height() - 2 * u - v) &&
+        return (y < sixth + 2 * unit || y >= image.Height() - 2 * unit - sixth) &&
                BlackInRow(y, 0, image.Width()) > 3 * image.Width() / 4;
     };
-    for (int y = 4 * u; y < image.Height() - u;) {
+    for (int y = 4 * unit; y < image.Height() - unit;) {
         const Band band = isEdge(y) ? Band{std::nullopt, y + 1} : ScanBand(y);
         if (band.line)
             lines.push_back(*band.line);
@@ -127,7 +127,7 @@ LineCandidates::Band LineCandidates::ScanBand(int firstRow) const
     LineCandidate line;
     int most = 0, y = firstRow;
     bool looksBeside = false;
-    for (; y < firstRow + std::max(v / 8, 1); ++y) {
+    for (; y < firstRow + std::max(sixth / 8, 1); ++y) {
         const int inside = BlackInRow(y, strip.first, strip.end);
         const int all = BlackInRow(y, std::max(strip.first - half, 0), std::min(strip.end + half, image.Width()));
         looksBeside = looksBeside || (inside <= half && all > 2 * inside);
@@ -146,8 +146,8 @@ LineCandidates::Band LineCandidates::ScanBand(int firstRow) const
     line.left = {line.span.first, line.bestRow};
     line.right = {line.span.end, line.bestRow};
     line.centreRow = line.bestRow;
-    Widen(line, firstRow, std::min(y, line.bestRow + u + 1));
-    if ((line.right.y - line.centreRow) * (line.bestRow - line.left.y) >= u)
+    Widen(line, firstRow, std::min(y, line.bestRow + unit + 1));
+    if ((line.right.y - line.centreRow) * (line.bestRow - line.left.y) >= unit)
         line.centreRow = (line.left.y + line.right.y) / 2;
     return {line, y};
 }
@@ -157,7 +157,7 @@ void LineCandidates::Widen(LineCandidate& line, int firstRow, int endRow) const
 {
     for (int y = firstRow; y < endRow; ++y)
         for (const auto& [edge, direction] : {std::pair(strip.first, -1), {strip.end, +1}})
-            for (const int distance : {u, v / 2, v}) {
+            for (const int distance : {unit, sixth / 2, sixth}) {
                 const Run run = BridgedRunAt(image, edge + direction * distance, y);
                 if (run.Length() < strip.Length() / 2)
                     continue;
@@ -181,13 +181,13 @@ void LineCandidates::TraceCandidateEnds()
 
 CPoint LineCandidates::TraceEnd(CPoint end, int direction) const
 {
-    for (int rowChanges = 0; rowChanges <= u;) {
+    for (int rowChanges = 0; rowChanges <= unit;) {
         CPoint farthest = end;
-        for (const int distance : {v / 2, v}) {
+        for (const int distance : {sixth / 2, sixth}) {
             for (const int y : {end.y, end.y - 1, end.y + 1}) {
                 const Run run = BridgedRunAt(image, end.x + direction * distance, y);
                 const int x = direction < 0 ? run.start : run.end;
-                if (run.Length() > v / 2 && (x - farthest.x) * direction > 0)
+                if (run.Length() > sixth / 2 && (x - farthest.x) * direction > 0)
                     farthest = {x, y};
             }
             if (farthest != end)
@@ -225,7 +225,7 @@ int LineCandidates::EstimateLineGap() const
         const LineCandidate &upper = lines[i - 1], &lower = lines[i];
         const int gap = (lower.left.y + lower.right.y) / 2 - (upper.left.y + upper.right.y) / 2;
         if (std::min(upper.Length(), lower.Length()) > image.Width() / 4 && gap > leastGap && gap < dpi / 8)
-            AddToClusters(clusters, gap, (u + 1) / 2);
+            AddToClusters(clusters, gap, (unit + 1) / 2);
     }
     SortByFrequency(clusters);
     return clusters.empty() ? 0 : clusters.front().gap - (clusters.front().gap + 2) / 4;
@@ -236,7 +236,7 @@ void LineCandidates::MergeCandidates()
 {
     const int estimate = EstimateLineGap();
     smallestGap = estimate > 0 ? estimate : FallbackLineGap(dpi);
-    const int apart = estimate > 0 ? estimate - u : smallestGap;
+    const int apart = estimate > 0 ? estimate - unit : smallestGap;
     std::vector<LineCandidate> merged;
     for (const LineCandidate& line : lines) {
         if (merged.empty() || line.bestRow - merged.back().bestRow >= apart)
@@ -251,8 +251,8 @@ void LineCandidates::LineGapStatistics()
 {
     std::vector<GapCluster> clusters;
     for (size_t i = 1; i < lines.size(); ++i)
-        if (const int gap = MeanRow(lines[i]) - MeanRow(lines[i - 1]); gap > leastGap && gap < v)
-            AddToClusters(clusters, gap, std::max(3, u) - 1);
+        if (const int gap = MeanRow(lines[i]) - MeanRow(lines[i - 1]); gap > leastGap && gap < sixth)
+            AddToClusters(clusters, gap, std::max(3, unit) - 1);
     SortByFrequency(clusters);
     const auto isFrequent = [&](size_t rank) {
         return rank < clusters.size() && clusters[rank].count >= LeastGapsOfAKind;

@@ -64,7 +64,7 @@ private:
     int BlackInRow(int y, int left, int right) const { return image.BlackCount(Rect16(left, y, right, y + 1)); }
 
     const CRunLengthImage& image;
-    const int dpi, u, v;
+    const int dpi, unit, sixth;
     const int leastGap;
     const Span strip; ///< the columns in the middle of the page
     std::vector<LineCandidate> lines;

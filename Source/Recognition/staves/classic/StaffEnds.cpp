@@ -24,17 +24,17 @@ class StaffEndRefiner
 {
 public:
     StaffEndRefiner(const CRunLengthImage& image, StaffRecord& staff)
-        : image(image), staff(staff), u(image.Scale().unit), v(image.Scale().sixth)
+        : image(image), staff(staff), unit(image.Scale().unit), sixth(image.Scale().sixth)
     {}
 
     void Refine()
     {
         StaffSegment &first = staff.segments[0], &last = staff.segments[staff.segmentCount - 1];
-        SnapLinesToProfile(first, first.x, first.x + 2 * v);
+        SnapLinesToProfile(first, first.x, first.x + 2 * sixth);
         SkipLeftBlock();
         for (StaffSegment* segment = &first + 1; segment != &last; ++segment)
-            SnapLinesToProfile(*segment, segment->x - v, segment->x + v);
-        SnapLinesToProfile(last, last.x - 2 * v, last.x);
+            SnapLinesToProfile(*segment, segment->x - sixth, segment->x + sixth);
+        SnapLinesToProfile(last, last.x - 2 * sixth, last.x);
         FindRightEnd();
     }
 
@@ -43,14 +43,15 @@ public:
     bool FindRightEndRange(int extra)
     {
         const int s = staff.space, end = staff.Last().x;
-        Rect16 window = image.Clipped({end - 4 * v, staff.Last().Top() - 2 * s, end, staff.Last().Bottom() + 2 * s});
+        Rect16 window =
+            image.Clipped({end - 4 * sixth, staff.Last().Top() - 2 * s, end, staff.Last().Bottom() + 2 * s});
         for (int widened = 0; widened < 2 && window.Width() - image.Rows(window).mean < (s + 1) / 2; ++widened)
-            window.left = std::max(window.left - 4 * v, 0);
+            window.left = std::max(window.left - 4 * sixth, 0);
         window.right = std::min(end + extra, image.Width());
 
         const Profile columns = image.Columns(window);
         int inner = columns.Size() - 1;
-        for (int unfilled = u > 6 ? 3 : (u + 1) / 2; inner >= 0 && unfilled > 0; --inner)
+        for (int unfilled = unit > 6 ? 3 : (unit + 1) / 2; inner >= 0 && unfilled > 0; --inner)
             unfilled -= columns[inner] <= window.Height() - 2;
         if (columns.Size() - inner > 2 * s) {
             int foot = inner; // of the slope that leads up to the black area
@@ -73,18 +74,18 @@ private:
 
     void SnapLinesToProfile(StaffSegment& segment, int left, int right) const
     {
-        const Rect16 window = Around(segment, left, right, 4 * u);
+        const Rect16 window = Around(segment, left, right, 4 * unit);
         const Profile rows = image.Rows(window);
         if (rows.max <= window.Width() / 2)
             return;
-        const int level = rows.max - 4 * u;
+        const int level = rows.max - 4 * unit;
         for (int index = 0; index < segment.lineCount; ++index) {
             const int expected = segment.lineY[index] - window.top;
             for (int step = 0; step < std::max(staff.space - 2, 1); ++step) {
                 const int row = expected + (step % 2 == 0 ? step / 2 : -(step + 1) / 2);
                 if (rows[row] <= level)
                     continue;
-                if (const Span line = rows.Widened({row, row + 1}, level + 1); line.Length() < 2 * u)
+                if (const Span line = rows.Widened({row, row + 1}, level + 1); line.Length() < 2 * unit)
                     segment.lineY[index] = window.top + (line.first + line.end) / 2;
                 break;
             }
@@ -94,9 +95,9 @@ private:
     /// A bracket or the shadow of the binding stands left of the staff, with white paper between them.
     void SkipLeftBlock()
     {
-        const Rect16 window = Around(staff.First(), staff.xStart - 8 * u, staff.xStart + 2 * v, 4 * u);
+        const Rect16 window = Around(staff.First(), staff.xStart - 8 * unit, staff.xStart + 2 * sixth, 4 * unit);
         const Profile columns = image.Columns(window);
-        const int block = FindCount(columns, 0, +1, [&](int count) { return count >= columns.max - (u + 1) / 2; });
+        const int block = FindCount(columns, 0, +1, [&](int count) { return count >= columns.max - (unit + 1) / 2; });
         const int start = FindCount(columns, FindCount(columns, block, +1, IsWhite), +1, std::not_fn(IsWhite));
         if (start >= 0 && start < columns.Size() - 1)
             staff.SetStart(window.left + start);
@@ -104,20 +105,21 @@ private:
 
     void FindRightEnd()
     {
-        const Rect16 window = Around(staff.Last(), staff.xEnd - 2 * v, staff.xEnd + 8 * u, std::max((u + 1) / 2, 2));
+        const Rect16 window =
+            Around(staff.Last(), staff.xEnd - 2 * sixth, staff.xEnd + 8 * unit, std::max((unit + 1) / 2, 2));
         const Profile columns = image.Columns(window);
-        const int block = columns.LastAtLeast(columns.max - u + (u + 2) / 4);
+        const int block = columns.LastAtLeast(columns.max - unit + (unit + 2) / 4);
         if (const int white = FindCount(columns, block, -1, IsWhite); white >= 0) {
             // The block stands apart from the staff, which ends where there is more than specks.
             int ink = 0;
             const int last = FindCount(columns, white, -1, [&](int count) {
-                return (ink += count > std::max(1, (u + 1) / 2) ? count : 0) > 2 * u;
+                return (ink += count > std::max(1, (unit + 1) / 2) ? count : 0) > 2 * unit;
             });
             if (last > 0)
                 staff.SetEnd(window.left + last);
         }
         else if (block > 0) {
-            const int level = std::max(u, (staff.space + 2) / 4);
+            const int level = std::max(unit, (staff.space + 2) / 4);
             int empty = block;
             while (empty < columns.Size() && columns.Max({empty, empty + 2}) > level)
                 ++empty;
@@ -157,7 +159,7 @@ private:
 
     const CRunLengthImage& image;
     StaffRecord& staff;
-    const int u, v;
+    const int unit, sixth;
 };
 
 // Split systems
@@ -166,16 +168,16 @@ private:
 /// them belongs to the gap.
 std::optional<Span> FindGap(const CRunLengthImage& image, const Rect16& area)
 {
-    const int u = image.Scale().unit;
+    const int unit = image.Scale().unit;
     const Profile columns = image.Columns(area);
     for (int first = FindCount(columns, 0, +1, IsWhite); first >= 0;) {
         int end = FindCount(columns, first, +1, std::not_fn(IsWhite));
         if (end < 0)
             break;
         const int line = FindCount(columns, end, +1, [&](int count) { return count > 3 * columns.max / 4; });
-        if (line >= 0 && line - end < 16 * u)
+        if (line >= 0 && line - end < 16 * unit)
             end = columns.Widened({line, line + 1}, columns.max / 2 + 1).first;
-        if (end - first >= 2 * u)
+        if (end - first >= 2 * unit)
             return Span{area.left + first, area.left + end};
         first = FindCount(columns, end, +1, IsWhite);
     }
@@ -185,15 +187,16 @@ std::optional<Span> FindGap(const CRunLengthImage& image, const Rect16& area)
 /// Goes along a system in wide windows, until no row runs through one of them.
 std::optional<Span> FindGapInSystem(const CRunLengthImage& image, const StaffRecord& top, const StaffRecord& bottom)
 {
-    const int u = image.Scale().unit, v = image.Scale().sixth, width = 4 * v;
-    const Rect16 system(std::max(top.xStart, bottom.xStart), std::min(top.First().Top(), top.Last().Top()) - u,
-                        std::min(top.xEnd, bottom.xEnd), std::max(bottom.First().Bottom(), bottom.Last().Bottom()) + u);
+    const int unit = image.Scale().unit, sixth = image.Scale().sixth, width = 4 * sixth;
+    const Rect16 system(std::max(top.xStart, bottom.xStart), std::min(top.First().Top(), top.Last().Top()) - unit,
+                        std::min(top.xEnd, bottom.xEnd),
+                        std::max(bottom.First().Bottom(), bottom.Last().Bottom()) + unit);
     const auto missing = [&](int x) { return width - image.Rows({x, system.top, x + width, system.bottom}).max; };
     for (int x = system.left; x + 2 * width < system.right; x += width) {
-        if (missing(x) < u || missing(x) + missing(x + width) < 8 * u)
+        if (missing(x) < unit || missing(x) + missing(x + width) < 8 * unit)
             continue;
         const std::optional<Span> gap = FindGap(image, {x, system.top, x + 3 * width, system.bottom});
-        if (gap && gap->Length() >= 2 * v && gap->first >= system.left + width && gap->end <= system.right - width)
+        if (gap && gap->Length() >= 2 * sixth && gap->first >= system.left + width && gap->end <= system.right - width)
             return gap;
     }
     return std::nullopt;
