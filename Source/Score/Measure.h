@@ -109,7 +109,10 @@ public:
     /// Recognition had to guess at its music, or has left something out, and nobody has changed that music since.
     bool IsDoubtful() const;
     void SetDoubtful(); ///< with the music that it has now
+    void SetDoubtfulWithUndo(CEditTransaction& transaction, bool on);
     bool WasEverDoubtful() const { return doubt != 0; }
+    uint32_t GetDoubt() const { return doubt; } ///< Only for the operation, as SetDoubt.
+    void SetDoubt(uint32_t digest) { doubt = digest; }
 
     // Staff lines, counted from the bottom, and numbered settings: Measure.cpp
 

@@ -197,6 +197,9 @@ TEST_F(TimingTest, AMeasureIsDoubtfulUntilItsMusicChanges)
          },
          [&] { EXPECT_FALSE(isDoubtful()); }},
     });
+    Measure(0, 2).SetDoubtful(); // as where a long rest was not read
+    CheckInTurn({{"write the long rest", [&] { Bar(2).SetMultiRestWithUndo(edit, 8); },
+                  [&] { EXPECT_FALSE(Measure(0, 2).IsDoubtful()); }}});
     CheckInTurn(
         {{"write an accidental",
           [&] {

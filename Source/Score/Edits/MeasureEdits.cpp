@@ -35,6 +35,13 @@ void CMeasure::SetVisibleWithUndo(CEditTransaction& transaction, bool on)
     transaction.Run<COpHideMeasure>(*this, on);
 }
 
+void CMeasure::SetDoubtfulWithUndo(CEditTransaction& transaction, bool on)
+{
+    const uint32_t digest = on ? DigestOfMusic() : 0;
+    if (digest != doubt)
+        transaction.Run<COpMeasureDoubt>(*this, digest);
+}
+
 void CMeasure::SetRepeatLastWithUndo(CEditTransaction& transaction, bool on)
 {
     transaction.Run<COpMeasureMakeRepeatLast>(*this, on);

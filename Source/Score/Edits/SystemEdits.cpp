@@ -137,6 +137,7 @@ void CSystem::SetMultiRestWithUndo(CEditTransaction& transaction, int32_t count)
             WriteOutRepeatBehind(transaction, *measure);
             if (measure->RepeatsLast())
                 measure->SetRepeatLastWithUndo(transaction, false);
+            measure->SetDoubtfulWithUndo(transaction, false); // A bar is doubtful where its rest has not been read.
         }
         while (CMeasureChunk* event = count == 0 ? nullptr : measure->FindChunkByTag(tags::VerticalEvent))
             event->DeleteWithUndo(transaction);

@@ -35,4 +35,11 @@ struct MeasureRecogRectSetting : ScoreSetting<CMeasure, RecogRect>
 };
 using COpMeasureRecogRect = ValueOperation<MeasureRecogRectSetting>;
 
+struct MeasureDoubtSetting : ScoreSetting<CMeasure, uint32_t>
+{
+    uint32_t Get(const CMeasure& measure) const { return measure.GetDoubt(); }
+    void Set(CMeasure& measure, uint32_t digest) const { measure.SetDoubt(digest); }
+};
+using COpMeasureDoubt = ValueOperation<MeasureDoubtSetting>;
+
 } // namespace vx
