@@ -27,6 +27,19 @@ CString TitleOfSource(const CScrStrucDoc& record)
     return joinsMovements ? CString() : record.name;
 }
 
+void WarnOfShorterParts(const std::vector<CScoreStructure4::ShorterPart>& parts)
+{
+    QStringList lines;
+    for (const CScoreStructure4::ShorterPart& part : parts)
+        lines +=
+            QObject::tr("%1: %2 bars instead of %3").arg(part.name.ToQString()).arg(part.barCount).arg(part.longest);
+    if (!lines.isEmpty())
+        MessageBoxText(CString(QObject::tr("These parts are shorter than the others. Where bars are missing, their "
+                                           "music stands beside the wrong bars:\n%1")
+                                   .arg(lines.join(QLatin1Char('\n')))),
+                       box::Warning);
+}
+
 /// Returns the names of those that could not be made. Cancel ends all that have not been begun, too.
 QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
 {
@@ -45,6 +58,7 @@ QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
         };
         if (CDocument* made = TheApp().NewDocument(window_kind::Score, fill)) {
             static_cast<CVexmora4Doc*>(made)->NameAfterPlayer(TitleOfSource(record));
+            WarnOfShorterParts(structure.FindShorterParts(record));
             continue;
         }
         if (result == StructureResult::Cancelled)

@@ -13476,6 +13476,16 @@ Jetzt speichern?</translation>
         <source>%1 (%2; the file itself was saved later, %3)</source>
         <translation>%1 (%2; die Datei selbst wurde später gespeichert, %3)</translation>
     </message>
+    <message>
+        <source>%1: %2 bars instead of %3</source>
+        <translation>%1: %2 statt %3 Takte</translation>
+    </message>
+    <message>
+        <source>These parts are shorter than the others. Where bars are missing, their music stands beside the wrong bars:
+%1</source>
+        <translation>Diese Stimmen sind kürzer als die anderen. Wo Takte fehlen, steht ihre Musik bei den falschen Takten:
+%1</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

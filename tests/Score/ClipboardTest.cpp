@@ -68,6 +68,7 @@ protected:
         CTextChunk& title = *CTextChunk::Insert(edit, Measure(0, 2), 9000);
         title.SetTextDataWithUndo(edit, TextData("Air", 6));
         title.SetPitch(HeightAt(40));
+        Measure(1, 3).SetDoubtful();
     }
 
     /// Values, places on the staff, beams, slurs, ties that stay within the bars, syllables and texts.
@@ -121,6 +122,7 @@ TEST_F(ClipboardTest, BarsComeWithAllTheyNeedAndGoWithOneUndo)
         ASSERT_EQ(Manager().GetStaffCount(), 2);
         EXPECT_EQ(Measure(0, 1).FindChunkByTag(tags::Text), nullptr) << "a title belongs to its page";
         EXPECT_EQ(Describe(0, 1, 3) + Describe(1, 1, 3), copied);
+        EXPECT_TRUE(Measure(1, 2).IsDoubtful() && !Measure(1, 1).IsDoubtful());
         EXPECT_EQ(Manager().GetSystemCount(), bars);
         EXPECT_EQ(Measure(0, 1).CountVerticalEvents(), eventsInBar);
         EXPECT_EQ(score.textStyles.styles.back().name, "Used");

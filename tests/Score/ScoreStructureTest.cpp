@@ -169,6 +169,7 @@ protected:
             EXPECT_EQ(structure.FillNewDocument(*made.document, record), CScoreStructure4::Result::Built);
             EXPECT_EQ(made.document->GetHistory().UndoCount(), 0u);
             EXPECT_EQ(LoadScore(SaveScore(made)).result, ScoreLoadResult::Loaded);
+            shorterParts = structure.FindShorterParts(record);
         }
         return built.at(0).document->GetScore().GetParts().front()->GetSystemManager();
     }
@@ -188,6 +189,7 @@ protected:
     const QScopedValueRollback<bool> withoutDialog{CProgressInterface::runJobsWithoutDialog, true};
     std::vector<std::unique_ptr<CScoreDocument>> sources;
     std::vector<LoadedScore> built;
+    std::vector<CScoreStructure4::ShorterPart> shorterParts; ///< of the last document
     ScrStrucSourceMap map;
     Layout layout;
 };
@@ -969,6 +971,21 @@ TEST_F(ScoreStructure, AScoreMadeOfPartsHasTheirCommonLettersOnlyOnTop)
         }
     }
     EXPECT_THAT(letters, UnorderedElementsAre("A", "Violin", "Cello"));
+}
+
+TEST_F(ScoreStructure, APartThatLacksBarsIsNamedAndDoubtfulOnesStaySo)
+{
+    AddSource("Violin", 3, {{"Violin", "1:64 | 1:65 | 1:67"}});
+    AddSource("Cello", 2, {{"Cello", "1:52 | 1:53"}}).GetStaff(0)->GetMeasure(1)->SetDoubtful();
+    Read();
+    Select(Layout::Parts, {1});
+    layout.ConnectSelection(Layout::Parts, layout.GetBoxes(Layout::ScoreParts)[0].id);
+    Remove(Layout::Documents, {1});
+    for (const CMeasure* measure : Build().GetStaff(1)->GetMeasures())
+        EXPECT_EQ(measure->IsDoubtful(), measure->GetIndex() == 1) << measure->GetIndex();
+    ASSERT_EQ(shorterParts.size(), 1U);
+    EXPECT_EQ(shorterParts[0].name, "Cello");
+    EXPECT_EQ(std::pair(shorterParts[0].barCount, shorterParts[0].longest), std::pair(2, 3));
 }
 
 TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)

@@ -203,6 +203,13 @@ TEST_F(ScoreStructureDialog, WhatCannotBeBuiltIsRefusedWithItsReason)
     EXPECT_EQ(CountWindows(), 2);
 }
 
+TEST_F(ScoreStructureDialog, APartThatIsShorterThanTheOthersIsNamed)
+{
+    Use({Drag(Layout::Parts, 2, Layout::ScoreParts, 0), Ok, Press(QDialogButtonBox::Ok)});
+    ASSERT_EQ(messages.size(), 1);
+    EXPECT_TRUE(messages[0].endsWith(QLatin1String(": 4 bars instead of 6"))) << messages[0].toStdString();
+}
+
 TEST_F(ScoreStructureDialog, ASourceInTheMiddleOfAnEditIsNamedAndTheOtherIsBuilt)
 {
     const EditLevel open(first->GetTransaction(), undo::Properties);

@@ -348,6 +348,12 @@ public:
                 TurnMovedStems(transaction, *measure, context);
         }
         context.pitches.WriteAccidentals(transaction);
+        for (const auto& [from, to] : staves) {
+            for (const CMeasure* measure : from->GetMeasures()) {
+                if (measure->IsDoubtful())
+                    to->GetMeasure(firstIndex + measure->GetIndex())->SetDoubtfulWithUndo(transaction, true);
+            }
+        }
         PutSharedSignsOnTop(firstIndex);
         if (ties)
             ties->LeadToHeldNotes(context);

@@ -46,6 +46,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
 
 namespace vx {
 
@@ -274,6 +275,7 @@ public:
         ShowRestsOfHiddenStaves();
         PutRestsWhereOthersPlay();
         KeepShortBars();
+        KeepDoubts();
         for (const Piece& piece : pieces) {
             if (piece.firstBar > 0)
                 bars.GetSystem(piece.firstBar)->StopAnnouncing(transaction);
@@ -614,6 +616,18 @@ private:
         }
     }
 
+    void KeepDoubts()
+    {
+        for (const Piece& piece : pieces) {
+            for (const CMeasure* from : piece.source->GetMeasures()) {
+                if (from->IsDoubtful())
+                    newStaves[piece.staff]
+                        ->GetMeasure(piece.firstBar + from->GetIndex())
+                        ->SetDoubtfulWithUndo(transaction, true);
+            }
+        }
+    }
+
     /// A score has one title and one tempo to begin with. The other pieces of a book keep theirs above their first
     /// bars.
     void KeepHeadings(int firstBar)
@@ -867,6 +881,35 @@ bool CScoreStructure4::PrepareSources(const CScrStrucDoc& record)
 const CScoreStructure4::SourceCopy& CScoreStructure4::GetCopyOf(const CPart& source, bool withLongRests) const
 {
     return copies.at({&source, withLongRests});
+}
+
+std::vector<CScoreStructure4::ShorterPart> CScoreStructure4::FindShorterParts(const CScrStrucDoc& record) const
+{
+    std::vector<ShorterPart> shorter;
+    for (const CScrStrucScorePart& scorePart : record.scoreParts) {
+        size_t movementCount = 0;
+        for (const CScrStrucPart& part : scorePart.parts)
+            movementCount = std::max(movementCount, part.segments.size());
+        for (size_t movement = 0; movement < movementCount; ++movement) {
+            std::vector<ShorterPart> all;
+            std::set<const CPart*> sources;
+            int longest = 0;
+            for (const CScrStrucPart& part : scorePart.parts) {
+                const CStaff* staff = movement < part.segments.size() ? part.segments[movement].staff : nullptr;
+                if (staff == nullptr || !sources.insert(&staff->GetPart()).second)
+                    continue;
+                const CPart& copy = GetCopyOf(staff->GetPart(), KeepsLongRests(scorePart, movement)).GetPart();
+                all.push_back({part.name, copy.GetSystemManager().GetSystemCount(), 0});
+                longest = std::max(longest, all.back().barCount);
+            }
+            for (ShorterPart& part : all) {
+                part.longest = longest;
+                if (part.barCount < longest)
+                    shorter.push_back(part);
+            }
+        }
+    }
+    return shorter;
 }
 
 /// They have come with the first bars, which have other widths and stand at another height now, so that a subtitle may

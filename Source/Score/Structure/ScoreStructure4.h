@@ -61,6 +61,16 @@ public:
     /// use. It fails for a source that is in the middle of an edit.
     Result FillNewDocument(CScoreDocument& target, const CScrStrucDoc& record);
 
+    struct ShorterPart
+    {
+        CString name;
+        int barCount;
+        int longest; ///< how many bars others of its movement have
+    };
+    /// For a score that has been built. Its parts were joined by the numbers of their bars: where one lacks some, as
+    /// after a long rest that was misread, its music may stand beside the wrong ones.
+    std::vector<ShorterPart> FindShorterParts(const CScrStrucDoc& record) const;
+
 private:
     class PartBuilder;
     struct SourceCopy;
