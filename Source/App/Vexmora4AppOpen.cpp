@@ -15,6 +15,7 @@
 #include "Framework/WinApi/MessageBox.h"
 #include "Resources/Commands.h"
 
+#include <QFile>
 #include <QTimer>
 
 namespace vx {
@@ -46,6 +47,13 @@ bool AskToReload(const CDocument& document)
     return false;
 }
 
+/// Names from old systems, as archives still bring them, have accents that are no UTF-8. Qt reaches no such file.
+bool HasUnreadableName(const CString& path)
+{
+    const QString name = path.ToQString();
+    return name.contains(QChar(QChar::ReplacementCharacter)) && !QFile::exists(name);
+}
+
 } // namespace
 
 CDocument* CVexmora4App::OpenDocumentPath(const CString& path)
@@ -65,6 +73,14 @@ CDocument* CVexmora4App::OpenDocumentPath(const CString& path)
             GetAcceleratorManager().PostCommand(int(command));
             return nullptr;
         }
+
+    if (HasUnreadableName(path)) {
+        MessageBoxText(CString(QObject::tr("%1 cannot be opened, because the accents in this name come from an older "
+                                           "system. Please rename the file or its folder first.")
+                                   .arg(path.ToQString())),
+                       box::Warning);
+        return nullptr;
+    }
 
     // A document may be open in another template than the one that its name asks for.
     const CString fullPath = FullPathName(path);

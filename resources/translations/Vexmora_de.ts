@@ -13486,6 +13486,10 @@ Jetzt speichern?</translation>
         <translation>Diese Stimmen sind kürzer als die anderen. Wo Takte fehlen, steht ihre Musik bei den falschen Takten:
 %1</translation>
     </message>
+    <message>
+        <source>%1 cannot be opened, because the accents in this name come from an older system. Please rename the file or its folder first.</source>
+        <translation>%1 kann nicht geöffnet werden, weil die Umlaute oder Akzente in diesem Namen von einem älteren System stammen. Bitte benennen Sie zuerst die Datei oder ihren Ordner um.</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

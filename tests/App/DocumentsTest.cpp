@@ -10,6 +10,8 @@
 #include "Score/Staff.h"
 #include "Score/SystemManager.h"
 
+#include <cstdio>
+
 namespace vx {
 
 namespace {
@@ -65,6 +67,18 @@ TEST_F(Documents, OpeningOneAgainShowsItOrReloadsIt)
     Open(path);
     EXPECT_EQ(TempoOf(ActiveDocument()), stored);
     EXPECT_EQ(CountWindows(), 2);
+}
+
+TEST_F(Documents, AFileWhoseNameComesFromAnOldSystemIsToBeRenamed)
+{
+    const std::string path = PathOf("").ToStdString() + "G\344ste.enf"; // in Latin-1
+    ASSERT_EQ(std::rename(MakeScore("a.enf").ToStdString().c_str(), path.c_str()), 0);
+    EXPECT_EQ(Open(path.c_str()), nullptr);
+    ASSERT_EQ(messages.size(), 1);
+    EXPECT_TRUE(messages[0].endsWith(QLatin1String("Please rename the file or its folder first.")))
+        << messages[0].toStdString();
+    EXPECT_EQ(CountWindows(), 0);
+    std::remove(path.c_str()); // which the temporary folder could not do
 }
 
 TEST_F(Documents, NoneIsSavedOverTheFileOfAnother)
