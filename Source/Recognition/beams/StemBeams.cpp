@@ -84,16 +84,23 @@ private:
             rows = expected;
             return FindSlantedBand(image, rows, EdgeX(side), limit, end.slope);
         };
+        const bool isAtEndOfBeam = end.beams[StemEnd::Left] == 0 || end.beams[StemEnd::Right] == 0;
+        if (find(reach))
+            return !isAtEndOfBeam || RunsOn(rows, side, reach) || !GoesOnBehindStem(rows, side, reach);
         // Where only this note has a second line, it may be a short stub.
-        return find(reach) || (end.beams[side] == 1 && find(2 * reach / 3) && !GoesOnBehindStem(rows, side, reach));
+        return end.beams[side] == 1 && find(2 * reach / 3) && !GoesOnBehindStem(rows, side, reach);
     }
 
-    /// As the strokes of a tremolo do.
+    /// As the strokes of a tremolo do. They rise, whatever the slope of the beam is.
     bool GoesOnBehindStem(const BeamRows& rows, StemEnd::Side side, int reach) const
     {
         const StemEnd::Side other = side == StemEnd::Left ? StemEnd::Right : StemEnd::Left;
-        const Run run = image.ColumnRunAt(EdgeX(other) + Outwards(other) * reach / 3, (rows.outer + rows.inner) / 2);
-        return run.black && 2 * run.Length() > thickness;
+        const int x = EdgeX(other) + Outwards(other) * reach / 3, middle = (rows.outer + rows.inner) / 2;
+        const auto isStroke = [&](int y) {
+            const Run run = image.ColumnRunAt(x, y);
+            return run.black && 2 * run.Length() > thickness;
+        };
+        return isStroke(middle) || isStroke(middle - Outwards(other) * thickness / 2);
     }
 
     /// Signed like the thickness.

@@ -129,6 +129,33 @@ TEST_F(Beams, HaveShortAndRoundStubsAtSingleNotes)
     EXPECT_EQ(stem.ends[CLocStem::Lower].beams[StemEnd::Left], 2);
 }
 
+TEST_F(Beams, TakeNoStrokeAcrossAStemForASecondLine)
+{
+    constexpr int Thickness = 9, Arm = 14;
+    // The slope of the beam, and a line of the staff that touches the end of the stroke
+    for (const auto& [slope, hasLine] : {std::pair{0.1, false}, {-0.1, false}, {-0.1, true}}) {
+        DrawnPage drawn{500, 400};
+        const StaffRecord lines = drawn.Staff(10, 490, 250);
+        CLocStem stem;
+        stem.stemRect = {200, 200, 203, 300};
+        drawn.Fill(stem.stemRect);
+        for (int x = 100; x < 203; ++x) {
+            const int y = 300 - Thickness + int(std::lround(slope * (x - 200)));
+            drawn.Fill({x, y, x + 1, y + Thickness});
+        }
+        for (int x = 201 - Arm; x < 203 + Arm; ++x) {
+            const int y = 277 - (x - 201) / 3;
+            drawn.Fill({x, y, x + 1, y + Thickness});
+        }
+        if (hasLine)
+            drawn.Fill({100, 280, 201 - Arm, 284});
+        staff.Build(lines, drawn.Runs(), NoteheadSizePair::Of(lines), 0);
+        AttachBeam(stem, CLocStem::Lower, 300 - Thickness, {100, 203}, Thickness, slope, 400);
+        CountInnerBeamLines(stem, CLocStem::Lower, staff);
+        EXPECT_EQ(stem.ends[CLocStem::Lower].beams[StemEnd::Left], 1) << slope << hasLine;
+    }
+}
+
 TEST_F(Beams, BetweenTwoHeavyLinesOfTheStaffHaveNoSecondLine)
 {
     constexpr int Thickness = 14;
