@@ -28,7 +28,7 @@
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/Instruments/InstrumentTable.h"
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"

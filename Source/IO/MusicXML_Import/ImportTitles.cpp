@@ -8,6 +8,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/ETextStyleMgr.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"

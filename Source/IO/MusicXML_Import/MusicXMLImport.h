@@ -6,7 +6,7 @@
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Edits/PageTexts.h"
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/SymbolSides.h"
 
 #include <array>
 #include <map>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Score/Edits/LineSettings.h"
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/LineFiller.h"
 #include "Score/Layout/PageFormat.h"
 
 #include <cstddef>

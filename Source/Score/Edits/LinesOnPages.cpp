@@ -1,7 +1,7 @@
 #include "Score/Edits/LinesOnPages.h"
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Part.h"

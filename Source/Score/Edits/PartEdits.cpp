@@ -18,7 +18,7 @@
 #include "Score/Edits/VoicesOfPlayer.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarSpacer.h"
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"

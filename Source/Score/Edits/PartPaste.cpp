@@ -18,7 +18,7 @@
 #include "Score/Edits/RepeatedSignatures.h"
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Edits/TempoHandover.h"
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"

@@ -8,7 +8,7 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarContents.h"
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"

@@ -6,7 +6,7 @@
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/Fingerings.h"
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"

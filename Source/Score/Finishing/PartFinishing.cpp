@@ -19,7 +19,7 @@
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Finishing/MeasureFinishing.h"
 #include "Score/Finishing/MetreRepair.h"
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"

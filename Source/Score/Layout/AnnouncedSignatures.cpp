@@ -5,7 +5,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Drawing/StaffSymbols.h"
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 #include "Score/System.h"

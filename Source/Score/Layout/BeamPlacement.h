@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/SymbolSides.h"
 
 #include <optional>
 #include <vector>
@@ -8,6 +8,7 @@
 namespace vx {
 
 class CBeamChunkData;
+class CEditTransaction;
 class CLongTremoloChunkData;
 class CStaff;
 class CSystemManager;

@@ -1,6 +1,7 @@
 // How the lines of music share the free height of their page.
 
 #include "Score/Layout/FilledPages.h"
+#include "Score/Layout/Movements.h"
 
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"

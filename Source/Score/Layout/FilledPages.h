@@ -1,8 +1,11 @@
 #pragma once
 
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/SymbolSides.h"
 
 namespace vx {
+
+class CPart;
+class ScorePage;
 
 /// Spreads the lines of each full page down to its bottom margin. The last page of a movement ends where its music
 /// does, and looks like the page before it.

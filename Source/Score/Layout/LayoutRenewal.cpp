@@ -1,4 +1,7 @@
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/LineRefill.h"
+#include "Score/Layout/PageChoice.h"
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/StemArticulations.h"

@@ -1,7 +1,8 @@
 #pragma once
 
-#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/PageFormat.h"
+#include "Score/Layout/StaffSizes.h"
+#include "Score/Layout/SymbolSides.h"
 
 #include <cstddef>
 #include <memory>

@@ -1,7 +1,7 @@
 #include "Score/Layout/LineDistances.h"
 
-#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/LayoutValues.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignPlacement.h"
 #include "Score/Layout/SignTable.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Score/Layout/BarSpacer.h"
-#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/LineBreaker.h"
+#include "Score/Layout/PageFormat.h"
 #include "Score/Measure.h"
 #include "Score/System.h"
 
@@ -13,6 +13,13 @@
 namespace vx {
 
 constexpr int32_t SmallestStaffSpace = 240; ///< to which the layout makes staves smaller
+
+/// How near to each other the notes of lines stand that are filled.
+enum class Density
+{
+    Usual,
+    Present ///< as they do now, on the average: for lines that the program has not chosen
+};
 
 /// Gives the bars such widths that the pagination breaks them into lines that are about equally full.
 class LineFiller

@@ -10,7 +10,6 @@
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Layout/AnnouncedSignatures.h"
-#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SystemLine.h"

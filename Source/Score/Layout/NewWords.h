@@ -1,13 +1,15 @@
 #pragma once
 
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/SymbolSides.h"
 
 #include <cstdint>
 #include <vector>
 
 namespace vx {
 
+class CEditTransaction;
 class CMeasure;
+class CPart;
 class CTextChunk;
 
 /// The words of music that is being laid out. They begin at their notes, but those that lead back or end the piece,

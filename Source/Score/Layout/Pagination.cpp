@@ -2,7 +2,7 @@
 
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/SymbolSides.h"
 
 namespace vx {
 

@@ -1,4 +1,5 @@
 #include "Score/Layout/SignPlacement.h"
+#include "Score/Layout/SymbolSides.h"
 
 #include "Framework/Core/TextConversions.h"
 #include "Score/Chunks/Notes/NeighbourStaff.h"

@@ -2,6 +2,7 @@
 
 #include "Score/Layout/DynamicsPlacement.h"
 #include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/SymbolSides.h"
 
 namespace vx {
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Framework/Core/Geometry.h"
-#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/SymbolSides.h"
 
 #include <array>
 #include <functional>

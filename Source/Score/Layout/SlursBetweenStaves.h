@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/SymbolSides.h"
 
 #include <vector>
 
@@ -9,6 +9,7 @@ namespace vx {
 
 class CDurationChunk;
 class CMeasure;
+class CPart;
 
 /// Adds the room of the slurs that lead past the chord to another staff. They have no shape before the staves have
 /// their places, but these depend on it.

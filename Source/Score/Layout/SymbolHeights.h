@@ -1,12 +1,15 @@
 #pragma once
 
-#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/StaffObstacles.h"
+#include "Score/Layout/SymbolSides.h"
 
 #include <cstddef>
 #include <vector>
 
 namespace vx {
+
+class CPart;
+class CSystem;
 
 /// Gives the stems of a bar their usual lengths, and puts marks at the ends of stems where other voices need the room
 /// at their heads.

@@ -5,7 +5,6 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Layout/BarSpacer.h"
-#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Part.h"

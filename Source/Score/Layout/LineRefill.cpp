@@ -1,0 +1,145 @@
+#include "Score/Layout/LineRefill.h"
+
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Layout/LayoutValues.h"
+#include "Score/Layout/PageFormat.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffDistances.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Part.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+
+namespace vx {
+
+LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part)
+{
+    std::vector<CSystem*> bars;
+    std::vector<size_t> ends;
+    double height = 0;
+    for (const SystemLine* line : part.CollectLines()) {
+        const std::vector<CSystem*> ofLine = line->GetBars();
+        bars.insert(bars.end(), ofLine.begin(), ofLine.end());
+        ends.push_back(bars.size());
+        const ScorePage& page = line->GetPage();
+        height = std::max(height, static_cast<double>(FindNewHeight(*line)) /
+                                      std::max(page.GetContentHeight() - page.GetHeaderHeight(), 1));
+    }
+    if (bars.empty())
+        return {part.GetPage(0)->GetContentWidth(), 0, 0, 0, false, false};
+    const LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
+    const size_t filled = filler.CountFilled(ends);
+    return {part.GetPage(0)->GetContentWidth(),
+            height,
+            filler.FindFullness(ends),
+            static_cast<double>(filler.CountNeededLines()) / static_cast<double>(ends.size()),
+            filled == ends.size(),
+            2 * filled >= ends.size()};
+}
+
+void DropLinesOfFile(CEditTransaction& transaction, const CPart& part)
+{
+    constexpr size_t LeastShare = 3; // of the bars: many lines of a file have no more than one or two
+    constexpr size_t Few = 2;
+    std::vector<CBarlineChunk*> bound;
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        if (bar->HasNoBreak())
+            bound.push_back(bar->GetStartBarline().get());
+    }
+    if (bound.size() <= Few || bound.size() * LeastShare < part.GetSystemManager().GetSystems().size())
+        return;
+    for (CBarlineChunk* barline : bound)
+        barline->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, CBarlineChunk::DefaultBreak);
+}
+
+void DropShortLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
+{
+    int32_t freeAtRight = 0; // of the line before
+    const auto leaveFormerLine = [&](CSystem& bar) {
+        if (freeAtRight == 0 || freeAtRight + bar.GetParam(CSystem::LeftIndent) < page.GetContentWidth())
+            return;
+        bar.SetParamWithUndo(transaction, CSystem::LeftIndent, 0);
+        bar.SetParamWithUndo(transaction, CSystem::TopOffset, 0);
+    };
+    for (CSystem* bar : bars) {
+        leaveFormerLine(*bar);
+        freeAtRight = bar->OpensLine() ? bar->GetParam(CSystem::RightIndent) : freeAtRight;
+        bar->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
+    }
+    if (CSystem* next = bars.back()->GetNextSystem())
+        leaveFormerLine(*next);
+}
+
+void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
+                 size_t linesBefore, Density density)
+{
+    DropLinesOfFile(transaction, bars.front()->GetPart());
+    DropShortLines(transaction, bars, page);
+    const LayoutValues former(bars.front()->GetPart());
+    LineFiller filler(transaction, bars, page, density);
+    filler.FillLines(filler.BreakAnew(linesBefore));
+    former.MakeUndoable(transaction);
+}
+
+double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
+                              size_t linesBefore, Density density)
+{
+    DropLinesOfFile(transaction, bars.front()->GetPart());
+    const LineFiller filler(transaction, bars, page, density);
+    return filler.FindLeastFullness(filler.BreakAnew(linesBefore));
+}
+
+void RefillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, int64_t width)
+{
+    PageFormat page;
+    page.width =
+        static_cast<int32_t>(width) + bars.front()->GetParam(CSystem::LeftIndent) + page.leftMargin + page.rightMargin;
+    DropLinesOfFile(transaction, bars.front()->GetPart());
+    const LayoutValues former(bars.front()->GetPart());
+    LineFiller filler(transaction, bars, page);
+    const bool isOneLine = filler.FindFullness({bars.size()}) <= 1;
+    filler.FillLines(isOneLine ? std::vector<size_t>{bars.size()} : filler.BreakAnew(1));
+    former.MakeUndoable(transaction);
+}
+
+/// Scanned lines end a little before the margin. A piece of one line gets its right indent with its bars.
+static PageFormat WithinIndent(PageFormat page, const std::vector<CSystem*>& bars)
+{
+    if (bars.size() < static_cast<size_t>(bars.front()->GetManager().GetSystemCount()))
+        page.rightMargin += bars.front()->GetParam(CSystem::RightIndent);
+    return page;
+}
+
+void FillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
+{
+    const LayoutValues former(bars.front()->GetPart());
+    LineFiller(transaction, bars, WithinIndent(page, bars)).FillLines({bars.size()});
+    former.MakeUndoable(transaction);
+}
+
+size_t CountBarsThatFit(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
+{
+    const LineFiller filler(transaction, bars, page);
+    size_t count = bars.size();
+    while (count > 1 && filler.FindFullness({count}) > 1)
+        --count;
+    return count;
+}
+
+LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edited, const std::vector<CSystem*>& bars,
+                             const PageFormat& page)
+{
+    DropLinesOfFile(transaction, bars.front()->GetPart());
+    LineFiller filler(transaction, bars, WithinIndent(page, bars));
+    if (!filler.HasFilledLineBut(edited))
+        return LineOfEditedBar::IsChosen;
+    const std::vector<size_t> ends = filler.BreakAnew(1);
+    if (ends.size() > 1)
+        return LineOfEditedBar::IsTooShort;
+    filler.FillLines(ends);
+    return LineOfEditedBar::IsFilled;
+}
+
+} // namespace vx

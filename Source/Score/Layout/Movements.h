@@ -1,0 +1,28 @@
+#pragma once
+
+namespace vx {
+
+class CEditTransaction;
+class CPart;
+class CSystem;
+class CTextChunk;
+class ScorePage;
+
+/// Returns whether the bar begins a movement: the one before it ends with a final barline, or with a repeat or
+/// "D.C.", and a title follows, or a number such as "II." and a tempo.
+bool BeginsMovement(const CSystem& bar);
+/// Returns whether it does so with a title of its own, as the tunes of a book do. Such a bar always begins a line.
+bool BeginsTitledPiece(const CSystem& bar);
+/// Returns whether it is written in the style of titles or composers, as high as these stand.
+bool IsHeadingOfPiece(const CTextChunk& text);
+
+/// Those that were read from a page have styles of their own. The movements of a work only have their numbers and
+/// names.
+bool MayBeTitle(const CTextChunk& text);
+
+/// Returns whether somebody wants a new page behind this one although the movement goes on.
+bool EndsWithinMovement(const ScorePage& page);
+/// Lets the pages within each movement end where they are full.
+void DropPageBreaks(CEditTransaction& transaction, const CPart& part);
+
+} // namespace vx
