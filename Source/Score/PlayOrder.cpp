@@ -207,25 +207,26 @@ private:
     std::vector<Round> rounds;
 };
 
-/// Walks a movement as a player does. Each kind of jump is followed once, so the walk always ends.
-class PlayOrderBuilder
+/// What is printed in a movement: where its jumps lead, and how its repeated sections are played. None of that depends
+/// on what has been played already.
+class MovementSigns
 {
 public:
-    PlayOrderBuilder(const CSystemManager& bars, int firstBar, int lastBar, PlayOrder& order)
-        : bars(bars), order(order), firstBar(firstBar), lastBar(lastBar), passes(bars.GetSystemCount())
+    const CSystemManager& bars;
+    const int firstBar;
+    const int lastBar;
+    const int toCoda;          ///< the bar at whose end one leaves for the coda
+    const int coda;            ///< where that begins
+    const bool alJumpInRepeat; ///< Then jumps outside repeats wait for a bar's second pass.
+
+    MovementSigns(const CSystemManager& bars, int firstBar, int lastBar)
+        : bars(bars), firstBar(firstBar), lastBar(lastBar), toCoda(FindWayToCoda()),
+          coda(toCoda == NoBar ? NoBar : BehindMark(Jump::Coda, toCoda + 1)), alJumpInRepeat(HasAlJumpInRepeat())
     {}
 
-    void Build()
-    {
-        Prescan();
-        PlaySpan(firstBar, lastBar);
-        while (behindFine != NoBar)
-            PlayBehindFine(std::exchange(behindFine, NoBar));
-    }
-
-private:
-    const CBarlineChunk& StartOf(int bar) const { return *bars.GetSystem(bar)->GetStartBarline(); }
-    const CBarlineChunk& EndOf(int bar) const { return *bars.GetSystem(bar)->GetEndBarline(); }
+    CSystem* BarAt(int bar) const { return bars.GetSystem(bar); }
+    const CBarlineChunk& StartOf(int bar) const { return *BarAt(bar)->GetStartBarline(); }
+    const CBarlineChunk& EndOf(int bar) const { return *BarAt(bar)->GetEndBarline(); }
 
     /// The first bar that ends with the mark, from the given one on.
     int FindEnd(Jump mark, int from) const
@@ -238,98 +239,76 @@ private:
     }
 
     /// The first bar that begins with the mark; one behind the last bar when it stands at the very end.
-    int FindStart(Jump mark) const
-    {
-        if (StartOf(firstBar).HasJump(mark))
-            return firstBar;
-        return BehindMark(mark, firstBar);
-    }
+    int FindStart(Jump mark) const { return StartOf(firstBar).HasJump(mark) ? firstBar : BehindMark(mark, firstBar); }
+
+    int FindEndBeforeTrio(int jump) const;
+    int FindStartOfMinuet(int end) const;
+
+    int SkipToLastEnding(int bar, int last) const;
+    int FindSectionEnd(int start, int last) const;
+    SectionPlan PlanSection(int start, int end) const;
+
+private:
     int BehindMark(Jump mark, int from) const
     {
         const int before = FindEnd(mark, from);
         return before == NoBar ? NoBar : before + 1;
     }
 
-    /// Whether the jump stands at the end of the bar and is still to be followed. From then on it counts as taken.
-    bool Take(int bar, Jump jump) { return EndOf(bar).HasJump(jump) && !std::exchange(taken[jump], true); }
-
-    void Append(int bar)
+    /// Many songs have the coda sign at both places.
+    int FindWayToCoda() const
     {
-        if (order.GetCount() < MostEntries)
-            order.Append({bar, bars.GetSystem(bar), passes[bar]});
-        ++passes[bar];
+        const int toCoda = FindEnd(Jump::ToCoda, firstBar);
+        return toCoda == NoBar ? FindEnd(Jump::Coda, firstBar) : toCoda;
     }
 
-    void Prescan();
-    bool BeginsRepeatedSection(int bar) const;
-    int SkipToLastEnding(int bar, int last) const;
-    void PlaySpan(int first, int last);
-
-    int FindSectionEnd(int start, int last) const;
-    SectionPlan PlanSection(int start, int end) const;
-    int PlayRepeatSection(int start, int last);
-    int FollowJumpsInSection(int bar, int start, int end);
-
-    bool LeavesForCoda(int bar, bool isLastPass);
-    void FollowAlSegnoOrCoda(int bar);
-    bool TakeToPassedFine(int bar, Jump jump);
-    bool FollowAlFine(int bar);
-    bool IsFollowedByOtherMusic(int bar) const;
-    void PlayBehindFine(int first);
-    int FindEndBeforeTrio(int jump) const;
-    void ReplayBeforeTrio(int jump);
-    void Replay(int from, int to);
-    void PlayOnFrom(int bar);
-
-    const CSystemManager& bars;
-    PlayOrder& order;
-    int firstBar;
-    const int lastBar;
-    std::vector<int> passes;
-    std::array<bool, Jump::KindCount> taken = {};
-    int toCoda = NoBar;           ///< the bar at whose end one leaves for the coda
-    int coda = NoBar;             ///< where that begins
-    int behindSection = firstBar; ///< the bar behind the repeated section that was played last
-    bool alJumpInRepeat = false;  ///< then jumps outside repeats wait for a bar's second pass
-    int replayEnd = NoBar; ///< where music that is played again stops, also in the first pass of a repeated section
-    int behindFine = NoBar; ///< where other music begins, when a "Fine" has ended what was before
-    bool isOver = false;
+    bool HasAlJumpInRepeat() const;
 };
 
-/// These lead back to music that was played before.
-constexpr Jump WaysBack[] = {Jump::DaCapoAlCoda,   Jump::DalSegnoAlCoda, Jump::DaCapoAlFine, Jump::DaCapoAlSegno,
-                             Jump::DalSegnoAlFine, Jump::DaCapo,         Jump::DalSegno};
-
-void PlayOrderBuilder::Prescan()
+bool MovementSigns::HasAlJumpInRepeat() const
 {
-    // Many songs have the coda sign at both places.
-    toCoda = FindEnd(Jump::ToCoda, firstBar);
-    if (toCoda == NoBar)
-        toCoda = FindEnd(Jump::Coda, firstBar);
-    coda = toCoda == NoBar ? NoBar : BehindMark(Jump::Coda, toCoda + 1);
-
     constexpr Jump alJumps[] = {Jump::DaCapoAlCoda, Jump::DalSegnoAlCoda, Jump::DaCapoAlFine, Jump::DaCapoAlSegno,
                                 Jump::DalSegnoAlFine};
     bool insideRepeat = false;
-    for (int bar = lastBar; bar > firstBar && !alJumpInRepeat; --bar) {
+    for (int bar = lastBar; bar > firstBar; --bar) {
         const CBarlineChunk& barline = StartOf(bar);
         insideRepeat = ClosesRepeat(barline) || (insideRepeat && !barline.OpensRepeat());
-        alJumpInRepeat = insideRepeat && std::any_of(std::begin(alJumps), std::end(alJumps),
-                                                     [&](Jump jump) { return barline.HasJump(jump); });
+        if (insideRepeat &&
+            std::any_of(std::begin(alJumps), std::end(alJumps), [&](Jump jump) { return barline.HasJump(jump); }))
+            return true;
     }
+    return false;
 }
 
-// The beginning of a movement needs no sign to open a repeat, and neither does the music behind a repeated section.
-bool PlayOrderBuilder::BeginsRepeatedSection(int bar) const
+/// Many minuets have no "Fine": they end where their trio begins, by its name or behind a final or double barline.
+int MovementSigns::FindEndBeforeTrio(int jump) const
 {
-    if (StartOf(bar).OpensRepeat())
-        return true;
-    return (bar == firstBar || bar == behindSection || DividesPieces(StartOf(bar))) &&
-           IsRepeatedFrom(*bars.GetSystem(bar));
+    for (int bar = jump; bar > firstBar; --bar) {
+        if (BeginsTrio(*BarAt(bar)))
+            return bar - 1;
+    }
+    int end = NoBar;
+    for (int bar = jump - 1; bar >= firstBar; --bar) {
+        const CBarlineChunk& barline = EndOf(bar);
+        if (IsFinal(barline)) // Behind it, a new metre is that of the minuet.
+            return ChangesMetre(*BarAt(bar + 1)) ? end : bar;
+        if (barline.GetKind() == CBarlineChunk::Double || barline.GetKind() == CBarlineChunk::DoubleStartRepeat)
+            end = bar;
+    }
+    return end;
+}
+
+/// Another movement may stand before the minuet.
+int MovementSigns::FindStartOfMinuet(int end) const
+{
+    int start = end;
+    while (start > firstBar && !MayBeginMovement(*BarAt(start)))
+        --start;
+    return start;
 }
 
 /// Whoever jumps into a repeated section plays the rest of it as in its last pass.
-int PlayOrderBuilder::SkipToLastEnding(int bar, int last) const
+int MovementSigns::SkipToLastEnding(int bar, int last) const
 {
     for (int end = bar; end < last && StartOf(bar).GetStartingEndings() != 0; ++end) {
         const uint32_t next = EndOf(end).GetStartingEndings();
@@ -341,161 +320,9 @@ int PlayOrderBuilder::SkipToLastEnding(int bar, int last) const
     return bar;
 }
 
-void PlayOrderBuilder::PlaySpan(int first, int last)
-{
-    for (int bar = first; bar <= last && !isOver; ++bar) {
-        if (BeginsRepeatedSection(bar)) {
-            bar = PlayRepeatSection(bar, last);
-            continue;
-        }
-        bar = SkipToLastEnding(bar, last);
-        Append(bar);
-        if (FollowAlFine(bar))
-            return;
-        if (alJumpInRepeat && passes[bar] == 1)
-            continue;
-        FollowAlSegnoOrCoda(bar);
-        if (Take(bar, Jump::DalSegno))
-            return PlayOnFrom(FindStart(Jump::Segno));
-        if (LeavesForCoda(bar, false))
-            return PlayOnFrom(coda);
-        if (Take(bar, Jump::DaCapo)) {
-            PlaySpan(firstBar, bar);
-            isOver = true;
-        }
-    }
-}
-
-// Jumps
-
-/// One leaves for the coda when all before it has been heard: after the jumps that lead back, or without any in the
-/// last pass of a repeat.
-bool PlayOrderBuilder::LeavesForCoda(int bar, bool isLastPass)
-{
-    if (bar != toCoda || coda == NoBar)
-        return false;
-    bool hasComeBack = false;
-    for (const Jump jump : WaysBack) {
-        const int from = FindEnd(jump, bar);
-        if (from != NoBar && from < coda && !taken[jump])
-            return false;
-        hasComeBack |= taken[jump];
-    }
-    return (hasComeBack || isLastPass) && !std::exchange(taken[Jump::ToCoda], true);
-}
-
-/// After these, the music goes on behind them.
-void PlayOrderBuilder::FollowAlSegnoOrCoda(int bar)
-{
-    if (Take(bar, Jump::DaCapoAlSegno))
-        PlaySpan(firstBar, FindEnd(Jump::Segno, firstBar));
-    for (const Jump alCoda : {Jump::DaCapoAlCoda, Jump::DalSegnoAlCoda}) {
-        if (!Take(bar, alCoda))
-            continue;
-        taken[Jump::ToCoda] = true;
-        if (alCoda == Jump::DaCapoAlCoda && toCoda >= bar && FindEndBeforeTrio(bar) != NoBar)
-            ReplayBeforeTrio(bar);
-        else
-            Replay(alCoda == Jump::DaCapoAlCoda ? firstBar : FindStart(Jump::Segno), toCoda);
-    }
-}
-
-/// Many print "D.C." alone, and mean the "Fine" that has been passed.
-bool PlayOrderBuilder::TakeToPassedFine(int bar, Jump jump)
-{
-    const int fine = FindEnd(Jump::Fine, jump == Jump::DaCapo ? firstBar : FindStart(Jump::Segno));
-    return fine != NoBar && fine < bar && coda == NoBar && Take(bar, jump);
-}
-
-/// Returns whether the bar had such a jump. What was played so far is over then.
-bool PlayOrderBuilder::FollowAlFine(int bar)
-{
-    const bool daCapo = Take(bar, Jump::DaCapoAlFine) || TakeToPassedFine(bar, Jump::DaCapo);
-    if (!daCapo && !Take(bar, Jump::DalSegnoAlFine) && !TakeToPassedFine(bar, Jump::DalSegno))
-        return false;
-    const int from = daCapo ? firstBar : FindStart(Jump::Segno);
-    const int fine = FindEnd(Jump::Fine, from);
-    if (daCapo && fine == NoBar)
-        ReplayBeforeTrio(bar);
-    else
-        Replay(from, fine);
-    if (IsFollowedByOtherMusic(bar))
-        behindFine = bar + 1;
-    isOver = true;
-    return true;
-}
-
-/// Behind a section that leads back to a "Fine" nothing of the same piece can be heard any more.
-bool PlayOrderBuilder::IsFollowedByOtherMusic(int bar) const
-{
-    const CBarlineChunk& barline = EndOf(bar);
-    const bool endsSection = ClosesRepeat(barline) || barline.GetKind() == CBarlineChunk::Double ||
-                             barline.GetKind() == CBarlineChunk::DoubleStartRepeat || IsFinal(barline);
-    return endsSection && bar < lastBar && coda == NoBar && passes[bar + 1] == 0;
-}
-
-/// That is a second trio, whose "D.C." leads to the minuet again, or another movement.
-void PlayOrderBuilder::PlayBehindFine(int first)
-{
-    if (FindEnd(Jump::Fine, first) != NoBar)
-        firstBar = first;
-    taken = {};
-    behindSection = first;
-    isOver = false;
-    Prescan();
-    PlaySpan(first, lastBar);
-}
-
-/// Many minuets have no "Fine": they end where their trio begins, by its name or behind a final or double barline.
-int PlayOrderBuilder::FindEndBeforeTrio(int jump) const
-{
-    for (int bar = jump; bar > firstBar; --bar) {
-        if (BeginsTrio(*bars.GetSystem(bar)))
-            return bar - 1;
-    }
-    int end = NoBar;
-    for (int bar = jump - 1; bar >= firstBar; --bar) {
-        const CBarlineChunk& barline = EndOf(bar);
-        if (IsFinal(barline)) // Behind it, a new metre is that of the minuet.
-            return ChangesMetre(*bars.GetSystem(bar + 1)) ? end : bar;
-        if (barline.GetKind() == CBarlineChunk::Double || barline.GetKind() == CBarlineChunk::DoubleStartRepeat)
-            end = bar;
-    }
-    return end;
-}
-
-/// Another movement may stand before the minuet.
-void PlayOrderBuilder::ReplayBeforeTrio(int jump)
-{
-    const int end = FindEndBeforeTrio(jump);
-    int start = end;
-    while (start > firstBar && !MayBeginMovement(*bars.GetSystem(start)))
-        --start;
-    behindSection = start; // which may be repeated without a sign
-    Replay(start, end);
-}
-
-void PlayOrderBuilder::Replay(int from, int to)
-{
-    if (from == NoBar)
-        return;
-    const int former = std::exchange(replayEnd, to);
-    PlaySpan(from, to);
-    replayEnd = former;
-}
-
-void PlayOrderBuilder::PlayOnFrom(int bar)
-{
-    if (bar != NoBar)
-        PlaySpan(bar, lastBar);
-    isOver = true;
-}
-
-// Repeated sections
-
 /// A section that is never closed ends where the next one opens. One whose last ending is left open, as it is often
 /// printed, ends at the latest before the same endings come again: then that one is taken to be as long as the first.
-int PlayOrderBuilder::FindSectionEnd(int start, int last) const
+int MovementSigns::FindSectionEnd(int start, int last) const
 {
     uint32_t endings = 0;
     std::vector<int> endingStarts;
@@ -513,7 +340,7 @@ int PlayOrderBuilder::FindSectionEnd(int start, int last) const
 }
 
 /// Without a sign that closes it, only its endings can ask for a second pass.
-SectionPlan PlayOrderBuilder::PlanSection(int start, int end) const
+SectionPlan MovementSigns::PlanSection(int start, int end) const
 {
     bool isClosed = false;
     for (int bar = start; bar <= end; ++bar)
@@ -537,12 +364,213 @@ SectionPlan PlayOrderBuilder::PlanSection(int start, int end) const
     return {std::move(endings), passCount};
 }
 
+/// These lead back to music that was played before.
+constexpr Jump WaysBack[] = {Jump::DaCapoAlCoda,   Jump::DalSegnoAlCoda, Jump::DaCapoAlFine, Jump::DaCapoAlSegno,
+                             Jump::DalSegnoAlFine, Jump::DaCapo,         Jump::DalSegno};
+
+/// Walks a movement as a player does. Each kind of jump is followed once, so the walk always ends.
+class PlayOrderBuilder
+{
+public:
+    PlayOrderBuilder(const CSystemManager& bars, int firstBar, int lastBar, PlayOrder& order)
+        : signs(bars, firstBar, lastBar), order(order), passes(bars.GetSystemCount()), behindSection(firstBar)
+    {}
+
+    void Build()
+    {
+        PlaySpan(signs.firstBar, signs.lastBar);
+        while (behindFine != NoBar)
+            PlayBehindFine(std::exchange(behindFine, NoBar));
+    }
+
+private:
+    /// Whether the jump stands at the end of the bar and is still to be followed. From then on it counts as taken.
+    bool Take(int bar, Jump jump) { return signs.EndOf(bar).HasJump(jump) && !std::exchange(taken[jump], true); }
+
+    void Append(int bar)
+    {
+        if (order.GetCount() < MostEntries)
+            order.Append({bar, signs.BarAt(bar), passes[bar]});
+        ++passes[bar];
+    }
+
+    void PlaySpan(int first, int last);
+    void Replay(int from, int to);
+    void ReplayBeforeTrio(int jump);
+    void PlayOnFrom(int bar);
+
+    bool BeginsRepeatedSection(int bar) const;
+    int PlayRepeatSection(int start, int last);
+    int FollowJumpsInSection(int bar, int start, int end);
+
+    bool LeavesForCoda(int bar, bool isLastPass);
+    void FollowAlSegnoOrCoda(int bar);
+    bool TakeToPassedFine(int bar, Jump jump);
+    bool FollowAlFine(int bar);
+    bool IsFollowedByOtherMusic(int bar) const;
+    void PlayBehindFine(int first);
+
+    const MovementSigns signs;
+
+    // What has been played. It only grows.
+    PlayOrder& order;
+    std::vector<int> passes;                      ///< how often each bar has been
+    std::array<bool, Jump::KindCount> taken = {}; ///< the jumps that have been followed
+    bool isOver = false;                          ///< The last jump has led to the end: nothing more is played.
+    int behindFine = NoBar;                       ///< But for other music that begins here, when that end was a "Fine".
+
+    /// Behind the repeated section that was played last. Another one may begin there without a sign.
+    int behindSection;
+    /// While Replay runs, the bar where it stops, be it in the first pass of a repeated section.
+    int replayEnd = NoBar;
+};
+
+// The beginning of a movement needs no sign to open a repeat, and neither does the music behind a repeated section.
+bool PlayOrderBuilder::BeginsRepeatedSection(int bar) const
+{
+    if (signs.StartOf(bar).OpensRepeat())
+        return true;
+    return (bar == signs.firstBar || bar == behindSection || DividesPieces(signs.StartOf(bar))) &&
+           IsRepeatedFrom(*signs.BarAt(bar));
+}
+
+void PlayOrderBuilder::PlaySpan(int first, int last)
+{
+    for (int bar = first; bar <= last && !isOver; ++bar) {
+        if (BeginsRepeatedSection(bar)) {
+            bar = PlayRepeatSection(bar, last);
+            continue;
+        }
+        bar = signs.SkipToLastEnding(bar, last);
+        Append(bar);
+        if (FollowAlFine(bar))
+            return;
+        if (signs.alJumpInRepeat && passes[bar] == 1)
+            continue;
+        FollowAlSegnoOrCoda(bar);
+        if (Take(bar, Jump::DalSegno))
+            return PlayOnFrom(signs.FindStart(Jump::Segno));
+        if (LeavesForCoda(bar, false))
+            return PlayOnFrom(signs.coda);
+        if (Take(bar, Jump::DaCapo)) {
+            PlaySpan(signs.firstBar, bar);
+            isOver = true;
+        }
+    }
+}
+
+void PlayOrderBuilder::Replay(int from, int to)
+{
+    if (from == NoBar)
+        return;
+    const int former = std::exchange(replayEnd, to);
+    PlaySpan(from, to);
+    replayEnd = former;
+}
+
+void PlayOrderBuilder::ReplayBeforeTrio(int jump)
+{
+    const int end = signs.FindEndBeforeTrio(jump), start = signs.FindStartOfMinuet(end);
+    behindSection = start; // which may be repeated without a sign
+    Replay(start, end);
+}
+
+void PlayOrderBuilder::PlayOnFrom(int bar)
+{
+    if (bar != NoBar)
+        PlaySpan(bar, signs.lastBar);
+    isOver = true;
+}
+
+// Jumps
+
+/// One leaves for the coda when all before it has been heard: after the jumps that lead back, or without any in
+/// the last pass of a repeat.
+bool PlayOrderBuilder::LeavesForCoda(int bar, bool isLastPass)
+{
+    if (bar != signs.toCoda || signs.coda == NoBar)
+        return false;
+    bool hasComeBack = false;
+    for (const Jump jump : WaysBack) {
+        const int from = signs.FindEnd(jump, bar);
+        if (from != NoBar && from < signs.coda && !taken[jump])
+            return false;
+        hasComeBack |= taken[jump];
+    }
+    return (hasComeBack || isLastPass) && !std::exchange(taken[Jump::ToCoda], true);
+}
+
+/// After these, the music goes on behind them.
+void PlayOrderBuilder::FollowAlSegnoOrCoda(int bar)
+{
+    if (Take(bar, Jump::DaCapoAlSegno))
+        PlaySpan(signs.firstBar, signs.FindEnd(Jump::Segno, signs.firstBar));
+    for (const Jump alCoda : {Jump::DaCapoAlCoda, Jump::DalSegnoAlCoda}) {
+        if (!Take(bar, alCoda))
+            continue;
+        taken[Jump::ToCoda] = true;
+        if (alCoda == Jump::DaCapoAlCoda && signs.toCoda >= bar && signs.FindEndBeforeTrio(bar) != NoBar)
+            ReplayBeforeTrio(bar);
+        else
+            Replay(alCoda == Jump::DaCapoAlCoda ? signs.firstBar : signs.FindStart(Jump::Segno), signs.toCoda);
+    }
+}
+
+/// Many print "D.C." alone, and mean the "Fine" that has been passed.
+bool PlayOrderBuilder::TakeToPassedFine(int bar, Jump jump)
+{
+    const int fine = signs.FindEnd(Jump::Fine, jump == Jump::DaCapo ? signs.firstBar : signs.FindStart(Jump::Segno));
+    return fine != NoBar && fine < bar && signs.coda == NoBar && Take(bar, jump);
+}
+
+/// Returns whether the bar had such a jump. What was played so far is over then.
+bool PlayOrderBuilder::FollowAlFine(int bar)
+{
+    const bool daCapo = Take(bar, Jump::DaCapoAlFine) || TakeToPassedFine(bar, Jump::DaCapo);
+    if (!daCapo && !Take(bar, Jump::DalSegnoAlFine) && !TakeToPassedFine(bar, Jump::DalSegno))
+        return false;
+    const int from = daCapo ? signs.firstBar : signs.FindStart(Jump::Segno);
+    const int fine = signs.FindEnd(Jump::Fine, from);
+    if (daCapo && fine == NoBar)
+        ReplayBeforeTrio(bar);
+    else
+        Replay(from, fine);
+    if (IsFollowedByOtherMusic(bar))
+        behindFine = bar + 1;
+    isOver = true;
+    return true;
+}
+
+/// Behind a section that leads back to a "Fine" nothing of the same piece can be heard any more.
+bool PlayOrderBuilder::IsFollowedByOtherMusic(int bar) const
+{
+    const CBarlineChunk& barline = signs.EndOf(bar);
+    const bool endsSection = ClosesRepeat(barline) || barline.GetKind() == CBarlineChunk::Double ||
+                             barline.GetKind() == CBarlineChunk::DoubleStartRepeat || IsFinal(barline);
+    return endsSection && bar < signs.lastBar && signs.coda == NoBar && passes[bar + 1] == 0;
+}
+
+/// That is a second trio, whose "D.C." leads to the minuet again, or another movement.
+void PlayOrderBuilder::PlayBehindFine(int first)
+{
+    if (signs.FindEnd(Jump::Fine, first) != NoBar) {
+        PlayOrderBuilder(signs.bars, first, signs.lastBar, order).Build();
+        return;
+    }
+    taken = {};
+    behindSection = first;
+    isOver = false;
+    PlaySpan(first, signs.lastBar);
+}
+
+// Repeated sections
+
 /// Returns the bar behind which the caller goes on.
 int PlayOrderBuilder::PlayRepeatSection(int start, int last)
 {
-    const int end = FindSectionEnd(start, last);
+    const int end = signs.FindSectionEnd(start, last);
     behindSection = end + 1;
-    const SectionPlan plan = PlanSection(start, end);
+    const SectionPlan plan = signs.PlanSection(start, end);
     for (int round = 0; round < plan.GetRoundCount() && order.GetCount() < MostEntries; ++round) {
         for (int bar = start; bar <= end; ++bar) {
             if (!plan.Plays(bar - start, round))
@@ -551,15 +579,15 @@ int PlayOrderBuilder::PlayRepeatSection(int start, int last)
             const bool isLastRound = plan.IsLastRound(bar - start, round);
             // The refrain of a rondeau leads to several endings. Once one of them would follow, the last refrain is
             // over.
-            const Ending next{EndOf(bar).GetStartingEndings()};
+            const Ending next{signs.EndOf(bar).GetStartingEndings()};
             const bool goesOn = bar != end || (next.passes != 0 && next.PlaysIn(round));
             if (bar == replayEnd && (isLastRound || goesOn))
                 return last;
             if (LeavesForCoda(bar, isLastRound && plan.GetRoundCount() > 1)) {
-                if (coda < start || coda >= end)
-                    PlayOnFrom(coda);
+                if (signs.coda < start || signs.coda >= end)
+                    PlayOnFrom(signs.coda);
                 else
-                    bar = coda - 1;
+                    bar = signs.coda - 1;
             }
             else if (isLastRound) {
                 bar = FollowJumpsInSection(bar, start, end);
@@ -578,13 +606,13 @@ int PlayOrderBuilder::FollowJumpsInSection(int bar, int start, int end)
     if (FollowAlFine(bar))
         return bar;
     if (Take(bar, Jump::DalSegno)) {
-        const int segno = FindStart(Jump::Segno);
+        const int segno = signs.FindStart(Jump::Segno);
         if (segno >= start && segno < end)
             return segno - 1;
         PlayOnFrom(segno);
     }
     else if (Take(bar, Jump::DaCapo)) {
-        Replay(firstBar, bar);
+        Replay(signs.firstBar, bar);
     }
     return bar;
 }
