@@ -121,12 +121,12 @@ TEST_F(TempoHandover, ItStandsClearOfTheNextBarWhenItsOwnIsShort)
     EXPECT_GT(static_cast<CMeasureChunk&>(*Measure(0, 0).FindChunkById(id)).GetPitch(), HeightAt(22));
 }
 
-TEST_F(TempoHandover, WhatComesBeforeTheFirstBarSoundsAsItDidOrAsTheMusicBehindIt)
+TEST_F(TempoHandover, NewBarsLeaveTheTempoOfTheMusicBehindThem)
 {
     const auto addMark = [&](int bar, int32_t tempo) {
         AddChunk<CTempoMarkChunk>(Measure(0, bar), FirstNote).SetTempoData(duration::Quarter, 0, tempo, true);
     };
-    const auto pastes = [&](int bar) {
+    const auto pastes = [&](int bar, int at = 0) {
         return [=] {
             Part().Relayout();
             for (const auto& measure : Bar(bar).GetMeasures())
@@ -138,7 +138,7 @@ TEST_F(TempoHandover, WhatComesBeforeTheFirstBarSoundsAsItDidOrAsTheMusicBehindI
                 measure->DeselectMeasure();
             clipboard.options.barPaste = clipboard.options.insertBars = true;
             clipboard.SetShowPasteDialog(false);
-            clipboard.PasteBars(Part(), 0, edit, false, {});
+            clipboard.PasteBars(Part(), at, edit, false, {});
         };
     };
     const auto inserts = [&] { Manager().InsertSystemWithUndo(edit, 0, true); };
@@ -156,6 +156,13 @@ TEST_F(TempoHandover, WhatComesBeforeTheFirstBarSoundsAsItDidOrAsTheMusicBehindI
         {"a new bar", inserts, sounds("100 100 100 84 ", "3 84, ")},
         {"a copy of the first bar", pastes(0), sounds("100 100 100 84 ", "3 84, ")},
         {"a copy of a later bar", pastes(4), sounds("84 100 100 84 ", "1 100, 3 84, ")},
+        {"a copy with its tempo, in the middle", pastes(2, 1),
+         [&] {
+             sounds("100 84 100 84 ", "1 84, 2 100, 3 84, ")();
+             const auto* back = static_cast<const CTempoMarkChunk*>(Measure(0, 2).FindChunkByTag(tags::TempoMark));
+             EXPECT_TRUE(back->IsShown()) << "as the other one is";
+         }},
+        {"a copy without a tempo, in the middle", pastes(4, 1), sounds("100 100 100 84 ", "3 84, ")},
     });
     addMark(0, 72);
     AddChunk<CTempoSymbolChunk>(Measure(0, 1), FirstNote, CTempoSymbolChunk::Presto).SetTempoValue(0);

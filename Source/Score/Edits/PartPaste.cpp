@@ -279,8 +279,8 @@ public:
             ties.emplace(transaction, *target.GetSystem(firstIndex - 1));
         const bool replaces = !options.insertBars && options.replaceContent;
         const bool hadUpbeat = options.insertBars && firstIndex == 0 && target.BeginsWithUpbeat();
-        CSystem* formerFirst = options.insertBars && firstIndex == 0 ? target.GetFirstSystem() : nullptr;
-        const int32_t formerTempo = formerFirst == nullptr ? 0 : FindTempoAtStart(*formerFirst);
+        CSystem* next = options.insertBars && !options.structureCopy ? target.GetSystem(firstIndex) : nullptr;
+        const int32_t formerTempo = next == nullptr ? 0 : FindTempoAtStart(*next);
         const CSystem* behind = target.GetSystem(firstIndex + (replaces ? source.GetSystemCount() : 0));
         if (behind != nullptr && (replaces || options.insertBars))
             WriteOutRepeats(transaction, *behind);
@@ -322,11 +322,11 @@ public:
                 DropRepeatedSignatures(*following);
             target.GetPart().UpdateStaffBracketing(transaction);
         }
-        if (formerFirst != nullptr) { // Both sound as they did.
+        if (next != nullptr && firstIndex == 0)
             SetOpeningTempo(transaction, *target.GetFirstSystem(),
                             source.GetPart().GetScore()->GetDefaultQuarterTempo());
-            KeepTempoAtStart(transaction, *formerFirst, formerTempo);
-        }
+        if (next != nullptr)
+            ReturnToTempo(transaction, firstIndex, *next, formerTempo);
         for (const auto& [from, to] : staves) {
             const StaffOrigin* origin = context.FindOrigin(*from);
             if (origin != nullptr && (options.insertBars || options.replaceContent))

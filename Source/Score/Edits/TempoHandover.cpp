@@ -185,10 +185,8 @@ void WriteOutDefaultTempo(CEditTransaction& transaction, const CSystem* bar)
 
 } // namespace
 
-void KeepTempoAtStart(CEditTransaction& transaction, CSystem& bar, int32_t quarters)
+static void InsertTempo(CEditTransaction& transaction, CSystem& bar, int32_t quarters, bool isShown)
 {
-    if (FindTempoAtStart(bar) == quarters)
-        return;
     const auto& measures = bar.GetMeasures();
     const auto shown = std::find_if(measures.begin(), measures.end(), [](const auto& measure) {
         return measure->IsVisible() && !measure->GetStaff().IsOssia();
@@ -196,7 +194,36 @@ void KeepTempoAtStart(CEditTransaction& transaction, CSystem& bar, int32_t quart
     CTempoMarkChunk* mark =
         CTempoMarkChunk::Insert(transaction, shown == measures.end() ? *measures.front() : **shown, 0);
     mark->ChangeWithUndo(transaction, duration::Quarter, 0, quarters);
-    mark->SetShownWithUndo(transaction, false);
+    mark->SetShownWithUndo(transaction, isShown);
+}
+
+void KeepTempoAtStart(CEditTransaction& transaction, CSystem& bar, int32_t quarters)
+{
+    if (FindTempoAtStart(bar) != quarters)
+        InsertTempo(transaction, bar, quarters, false);
+}
+
+static bool ShowsTempo(const CSystem& bar)
+{
+    const auto isPrinted = [](const auto& sign) {
+        return SetsTempo(*sign) && !sign->IsHidden() &&
+               (sign->tag != tags::TempoMark || static_cast<const CTempoMarkChunk&>(*sign).IsShown());
+    };
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [&](const auto& measure) {
+        const auto& signs = measure->GetChunks();
+        return measure->IsVisible() && std::any_of(signs.begin(), signs.end(), isPrinted);
+    });
+}
+
+void ReturnToTempo(CEditTransaction& transaction, int firstNewBar, CSystem& bar, int32_t quarters)
+{
+    if (FindTempoAtStart(bar) == quarters)
+        return;
+    bool showsTempo = false;
+    for (const CSystem* added = bar.GetPrevSystem(); added != nullptr && added->GetIndex() >= firstNewBar;
+         added = added->GetPrevSystem())
+        showsTempo |= ShowsTempo(*added);
+    InsertTempo(transaction, bar, quarters, showsTempo);
 }
 
 void SetOpeningTempo(CEditTransaction& transaction, CSystem& firstBar, int32_t quarters)

@@ -17,5 +17,7 @@ void HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& g
 void SetOpeningTempo(CEditTransaction& transaction, CSystem& firstBar, int32_t quarters);
 /// The same for any bar. Nothing happens where its music begins in that tempo anyway.
 void KeepTempoAtStart(CEditTransaction& transaction, CSystem& bar, int32_t quarters);
+/// The same behind bars that were put in from that index on. When these show a tempo, the bar shows its own again.
+void ReturnToTempo(CEditTransaction& transaction, int firstNewBar, CSystem& bar, int32_t quarters);
 
 } // namespace vx
