@@ -40,6 +40,20 @@ void WarnOfShorterParts(const std::vector<CScoreStructure4::ShorterPart>& parts)
                        box::Warning);
 }
 
+void TellOfRewrittenPieces(const std::vector<CScoreStructure4::RewrittenPiece>& pieces)
+{
+    QStringList lines;
+    for (const CScoreStructure4::RewrittenPiece& piece : pieces)
+        lines += QObject::tr("%1: written for %2 now").arg(piece.player.ToQString(), piece.instrument.ToQString());
+    lines.removeDuplicates();
+    if (!lines.isEmpty())
+        MessageBoxText(CString(QObject::tr("A staff is written for one instrument. These pieces sound as before, but "
+                                           "their notes stand higher or lower. Under a name of its own, a part gets a "
+                                           "staff of its own:\n%1")
+                                   .arg(lines.join(QLatin1Char('\n')))),
+                       box::Warning);
+}
+
 /// Returns the names of those that could not be made. Cancel ends all that have not been begun, too.
 QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
 {
@@ -59,6 +73,7 @@ QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
         if (CDocument* made = TheApp().NewDocument(window_kind::Score, fill)) {
             static_cast<CVexmora4Doc*>(made)->NameAfterPlayer(TitleOfSource(record));
             WarnOfShorterParts(structure.FindShorterParts(record));
+            TellOfRewrittenPieces(structure.FindRewrittenPieces(record));
             continue;
         }
         if (result == StructureResult::Cancelled)

@@ -13490,6 +13490,16 @@ Jetzt speichern?</translation>
         <source>%1 cannot be opened, because the accents in this name come from an older system. Please rename the file or its folder first.</source>
         <translation>%1 kann nicht geöffnet werden, weil die Umlaute oder Akzente in diesem Namen von einem älteren System stammen. Bitte benennen Sie zuerst die Datei oder ihren Ordner um.</translation>
     </message>
+    <message>
+        <source>%1: written for %2 now</source>
+        <translation>%1: jetzt für %2 notiert</translation>
+    </message>
+    <message>
+        <source>A staff is written for one instrument. These pieces sound as before, but their notes stand higher or lower. Under a name of its own, a part gets a staff of its own:
+%1</source>
+        <translation>Ein System ist für ein Instrument notiert. Diese Stücke klingen wie zuvor, aber ihre Noten stehen höher oder tiefer. Unter einem eigenen Namen bekommt eine Stimme ein eigenes System:
+%1</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

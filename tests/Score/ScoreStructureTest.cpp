@@ -170,6 +170,7 @@ protected:
             EXPECT_EQ(made.document->GetHistory().UndoCount(), 0u);
             EXPECT_EQ(LoadScore(SaveScore(made)).result, ScoreLoadResult::Loaded);
             shorterParts = structure.FindShorterParts(record);
+            rewrittenPieces = structure.FindRewrittenPieces(record);
         }
         return built.at(0).document->GetScore().GetParts().front()->GetSystemManager();
     }
@@ -190,6 +191,7 @@ protected:
     std::vector<std::unique_ptr<CScoreDocument>> sources;
     std::vector<LoadedScore> built;
     std::vector<CScoreStructure4::ShorterPart> shorterParts; ///< of the last document
+    std::vector<CScoreStructure4::RewrittenPiece> rewrittenPieces;
     ScrStrucSourceMap map;
     Layout layout;
 };
@@ -363,6 +365,7 @@ TEST_F(ScoreStructure, MovementsForOtherInstrumentsOfAPlayerSoundAsBefore)
     const CSystemManager& bars = Build();
     EXPECT_EQ(ListShortScore(bars, 0), "1:74 | 2:71 2:77 | 1:71");
     EXPECT_EQ(bars.GetStaff(0)->GetMeasure(1)->GetKeySignature()->GetKeyValue(), 5);
+    EXPECT_EQ(rewrittenPieces.size(), 1U) << "the second one";
 }
 
 TEST_F(ScoreStructure, TheDrumsOfALaterMovementComeAlong)

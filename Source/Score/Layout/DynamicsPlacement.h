@@ -2,6 +2,7 @@
 
 #include "Score/Layout/SymbolSides.h"
 
+#include <cstdint>
 #include <vector>
 
 namespace vx {

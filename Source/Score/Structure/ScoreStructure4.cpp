@@ -913,6 +913,29 @@ std::vector<CScoreStructure4::ShorterPart> CScoreStructure4::FindShorterParts(co
     return shorter;
 }
 
+std::vector<CScoreStructure4::RewrittenPiece> CScoreStructure4::FindRewrittenPieces(const CScrStrucDoc& record) const
+{
+    std::vector<RewrittenPiece> rewritten;
+    for (const CScrStrucScorePart& scorePart : record.scoreParts) {
+        for (const CScrStrucPart& part : scorePart.parts) {
+            CStaff* first = nullptr;
+            for (size_t movement = 0; movement < part.segments.size(); ++movement) {
+                const CStaff* source = part.segments[movement].staff;
+                if (source == nullptr || source->IsPercussion())
+                    continue;
+                const CPart& copy = GetCopyOf(source->GetPart(), KeepsLongRests(scorePart, movement)).GetPart();
+                CStaff& staff = *copy.GetSystemManager().GetStaff(source->GetIndex());
+                if (first == nullptr)
+                    first = &staff;
+                else if (GetTransposition(staff, 0) % SemitonesInOctave !=
+                         GetTransposition(*first, 0) % SemitonesInOctave)
+                    rewritten.push_back({GetNameForLists(staff), GetNameForLists(*first)});
+            }
+        }
+    }
+    return rewritten;
+}
+
 /// They have come with the first bars, which have other widths and stand at another height now, so that a subtitle may
 /// lie among the signs of the music.
 static void ReturnToTitle(CEditTransaction& transaction, const ScorePage& page,

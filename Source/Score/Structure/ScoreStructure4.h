@@ -71,6 +71,15 @@ public:
     /// after a long rest that was misread, its music may stand beside the wrong ones.
     std::vector<ShorterPart> FindShorterParts(const CScrStrucDoc& record) const;
 
+    struct RewrittenPiece
+    {
+        CString player;     ///< for whom it was written
+        CString instrument; ///< for which it is written now
+    };
+    /// For a score that has been built. A staff is written for one instrument: pieces of others that were joined to it
+    /// sound as before, and their notes stand higher or lower.
+    std::vector<RewrittenPiece> FindRewrittenPieces(const CScrStrucDoc& record) const;
+
 private:
     class PartBuilder;
     struct SourceCopy;
