@@ -10,6 +10,7 @@
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/Fermatas.h"
 #include "Score/Layout/SignTable.h"
+#include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
@@ -395,6 +396,29 @@ TEST_F(PlayersPartTest, SignsStandClearOfBarNumbersAndOfTheCircleOfALetter)
     KeepSignsClear(building, Line(0));
     EXPECT_GT(letter->GetPitch(), HeightAt(12));
     EXPECT_GT(StaffSign(*letter).GetExtent().bottom, StaffSign(*tempo).GetExtent().top);
+}
+
+TEST_F(PlayersPartTest, SignsThatTheUserHasPutCloseTogetherStaySo)
+{
+    BuildPart(1, 6, 12000);
+    Part().pageSetup = LooseLeaves(40000, 40000);
+    ASSERT_EQ(Paginate(), "3 3");
+    const auto add = [&](CTextChunk& text, const char* words, int32_t height) {
+        text.SetTextData(TextData(words, 0));
+        text.SetPitch(height);
+        return &text;
+    };
+    CTextChunk* word = add(AddChunk<CTextChunk>(Measure(0, 4), 0), "solo", HeightAt(24));
+    CTextChunk* letter = add(AddChunk<CRehearsalChunk>(Measure(0, 4), 0), "B", HeightAt(24));
+    const auto extentOf = [](CTextChunk& text) { return StaffSign(text).GetExtent(); };
+    letter->SetPitch(HeightAt(24) + extentOf(*word).top - extentOf(*letter).bottom);
+    CTextChunk* tempo = add(AddChunk<CTextChunk>(Measure(0, 4), 0), "Tempo I", letter->GetPitch());
+    const auto reachOf = [](CTextChunk& text) { return StaffSign(text).GetStretches().front(); };
+    tempo->SetPosition(reachOf(*letter).to - reachOf(*tempo).from -
+                       StaffObstacles::AsPositions(Measure(0, 4), StaffSpace / 2));
+    const std::vector<int32_t> before = {word->GetPitch(), letter->GetPitch(), tempo->GetPitch()};
+    KeepSignsClear(building, Part());
+    EXPECT_EQ(before, std::vector<int32_t>({word->GetPitch(), letter->GetPitch(), tempo->GetPitch()}));
 }
 
 TEST_F(PlayersPartTest, NoLineIsAloneOnALastPageAfterAChangeOfSize)

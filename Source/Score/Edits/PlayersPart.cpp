@@ -307,7 +307,7 @@ public:
             CMeasureChunk* sign = chunk;
             const bool runsOut = sign->tag == tags::Text && box.right > staffLine.GetWidth();
             auto row = std::find_if(rows.begin(), rows.end(), [&](const Row& each) { return HasWordIn(each, *sign); });
-            if (row == rows.end() && !rows.empty() && !runsOut && IsNextInRow(rows.back().box, box))
+            if (row == rows.end() && !rows.empty() && !runsOut && IsNextInRow(rows.back(), box))
                 row = std::prev(rows.end());
             if (row == rows.end())
                 row = rows.insert(row, {box, {}});
@@ -568,24 +568,30 @@ private:
         return sign && sign->GetExtent().top > lines.top;
     }
 
-    bool IsNextInRow(const Box& row, const Box& sign) const
+    bool IsNextInRow(const Row& row, const Box& sign) const
     {
-        constexpr int WidestGap = 4; // staff spaces
-        return sign.left > row.right - staffLine.GetStaffSpace() / 4 &&
-               sign.left < row.right + WidestGap * staffLine.GetStaffSpace() && sign.low < row.high &&
-               sign.high > row.low;
+        constexpr int WidestGap = 4;                                // staff spaces
+        constexpr double Unnoticed = 0.25, UnnoticedAtFrame = 0.75; // A frame is drawn a little inside its box.
+        const bool isFramed = row.signs.back()->tag == tags::Rehearsal;
+        const double overlap = (isFramed ? UnnoticedAtFrame : Unnoticed) * staffLine.GetStaffSpace();
+        return sign.left > row.box.right - overlap &&
+               sign.left < row.box.right + WidestGap * staffLine.GetStaffSpace() && sign.low < row.box.high &&
+               sign.high > row.box.low;
     }
 
+    /// Signs that keep their notes may stand as near to each other as the user has put them, and only what has run into
+    /// something moves. Boxes are estimates.
     int32_t FindLift(const Box& row) const
     {
         constexpr int32_t Gap = GapBetweenSigns;
+        const int32_t least = keepsNotes ? -Steps(1) : Gap;
         int32_t lift = 0;
         bool moves = true;
         while (moves) { // What it has cleared may have been under something else.
             moves = false;
             for (const Box& other : others) {
-                if (other.left >= row.right || row.left >= other.right || other.low >= row.high + Gap + lift ||
-                    row.low + lift >= other.high + Gap)
+                if (other.left >= row.right || row.left >= other.right || other.low >= row.high + least + lift ||
+                    row.low + lift >= other.high + least)
                     continue;
                 lift = other.high + Gap - row.low;
                 moves = true;
