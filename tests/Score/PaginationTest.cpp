@@ -19,6 +19,7 @@
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/FormerPages.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/SymbolHeights.h"
 #include "Score/LayoutFixture.h"
 #include "Score/StaffBracketing.h"
 #include "Score/WithFonts.h"
@@ -630,6 +631,24 @@ TEST_F(PaginationTest, TheGapsThatFillAPageMakeWayForOtherDistances)
     EXPECT_LT(Line(1).FirstBar().GetParam(CSystem::TopOffset), gap);
     addPadding(2 * gap);
     EXPECT_NE(Paginate(), before);
+}
+
+TEST_F(PaginationTest, StemsUseTheRoomOfTheLinesThatAStaffLacks)
+{
+    BuildPart(2, 1);
+    for (int staff : {0, 1})
+        Measure(staff, 0).SetStaffLineCount(1);
+    const auto findRoom = [&] {
+        Part().Relayout();
+        PlaceSymbolHeights(Part(), {});
+        return Measure(0, 0).GetParam(CMeasure::SpaceBelow) + Measure(1, 0).GetParam(CMeasure::SpaceAbove);
+    };
+    const int32_t empty = findRoom();
+    for (int staff : {0, 1}) { // The stems point to each other, and end three and a half spaces from their lines.
+        const CVerticalEventChunk& event = AddNote(Measure(staff, 0), 8000, duration::Quarter, 4);
+        static_cast<CStemChunk&>(*event.CollectVoices().front()).SetStemLength(Steps(staff == 0 ? -7 : 7));
+    }
+    EXPECT_EQ(findRoom(), empty);
 }
 
 TEST_F(PaginationTest, WordsMakeRoomForTheNumberOfATripletUnderThem)

@@ -42,12 +42,13 @@ Skyline FindSkyline(const SystemLine& line, const StaffLine& staffLine, const St
     for (const CMeasure* measure : staffLine.GetMeasures()) {
         const StaffObstacles::Profile profile = obstacles.GetProfile(*measure, below);
         const auto count = static_cast<int64_t>(profile.size());
+        const int32_t missingLines = staffLine.GetHeightOfMissingLines(*measure, below);
         for (int64_t i = 0; i < count; ++i) {
-            if (profile[static_cast<size_t>(i)] == 0)
+            const int32_t height = profile[static_cast<size_t>(i)] - missingLines;
+            if (height <= 0)
                 continue; // as over and under most notes
             const int64_t from = left + measure->GetContentLeft() + measure->GetContentWidth() * i / count;
-            const auto reach =
-                static_cast<int32_t>(int64_t{profile[static_cast<size_t>(i)]} * staffLine.GetStaffSpace() / Steps(2));
+            const auto reach = static_cast<int32_t>(int64_t{height} * staffLine.GetStaffSpace() / Steps(2));
             const size_t end = columnAt(from + measure->GetContentWidth() / count + aside);
             for (size_t column = columnAt(from - aside); column <= end; ++column)
                 skyline[column] = std::max(skyline[column], reach);

@@ -613,16 +613,18 @@ private:
 
     void SetSpaces(const StaffLine& line)
     {
-        const Extent lines = ExtentOfLines(line.FirstMeasure());
+        const CMeasure& first = line.FirstMeasure();
+        const Extent lines = ExtentOfLines(first);
         const Extent taken = obstacles.Find(line);
+        const int32_t above = taken.top - lines.top - line.GetHeightOfMissingLines(first, false);
+        const int32_t below = lines.bottom - taken.bottom - line.GetHeightOfMissingLines(first, true);
         const auto asLength = [&](int32_t height) {
             return static_cast<int32_t>(int64_t{std::max(height + GapBetweenSigns, LeastSpace)} * line.GetStaffSpace() /
                                         Steps(2));
         };
         for (CMeasure* measure : line.GetMeasures()) {
-            measure->SetParam(CMeasure::SpaceAbove, std::min(asLength(taken.top - lines.top), int32_t{INT16_MAX}));
-            measure->SetParam(CMeasure::SpaceBelow,
-                              std::min(asLength(lines.bottom - taken.bottom), int32_t{INT16_MAX}));
+            measure->SetParam(CMeasure::SpaceAbove, std::min(asLength(above), int32_t{INT16_MAX}));
+            measure->SetParam(CMeasure::SpaceBelow, std::min(asLength(below), int32_t{INT16_MAX}));
         }
     }
 

@@ -21,16 +21,21 @@ int32_t FindRoomBetween(const StaffLine& upper, const StaffObstacles& underUpper
     const auto asLength = [](const StaffLine& line, int32_t height) {
         return int64_t{height} * line.GetStaffSpace() / Steps(2);
     };
-    int64_t room = asLength(upper, least.betweenLines) + asLength(lower, least.betweenLines);
+    int64_t room = 0;
     for (size_t bar = 0; bar < upper.GetMeasures().size(); ++bar) {
+        const int32_t freeUnder = upper.GetHeightOfMissingLines(*upper.GetMeasures()[bar], true);
+        const int32_t freeOver = lower.GetHeightOfMissingLines(*lower.GetMeasures()[bar], false);
+        const int32_t used = least.usesMissingLines ? 1 : 0;
+        room = std::max(room, asLength(upper, least.betweenLines - used * freeUnder) +
+                                  asLength(lower, least.betweenLines - used * freeOver));
         const StaffObstacles::Profile down = underUpper.GetProfile(*upper.GetMeasures()[bar], true);
         const StaffObstacles::Profile up = overLower.GetProfile(*lower.GetMeasures()[bar], false);
         for (size_t i = 0, widest = down.size(); i < down.size(); ++i) {
             if (widest < i && down[i] <= down[widest] && up[i] <= up[widest])
                 continue; // as nearly everywhere
             widest = i;
-            room = std::max(room, asLength(upper, down[i] + least.betweenSigns) +
-                                      asLength(lower, up[i] + least.betweenSigns));
+            room = std::max(room, asLength(upper, down[i] + least.betweenSigns - freeUnder) +
+                                      asLength(lower, up[i] + least.betweenSigns - freeOver));
         }
     }
     return static_cast<int32_t>(std::min<int64_t>(room, INT16_MAX));

@@ -16,10 +16,11 @@ struct RoomOfStaves
 {
     int32_t betweenLines;
     int32_t betweenSigns;
+    bool usesMissingLines = false; ///< Empty staves of few lines may come as near to each other as those of five.
 };
 constexpr RoomOfStaves UsualStaves = {LeastSpace, GapBetweenSigns};
-// In a line that is higher than its page empty staves move together first, then signs.
-constexpr RoomOfStaves TighterStaves[] = {{Steps(4.5), GapBetweenSigns}, {Steps(4.5), Steps(0.75)}};
+// In a line that is higher than its page empty staves move together first, then signs, and those of single lines.
+constexpr RoomOfStaves TighterStaves[] = {{Steps(4.5), GapBetweenSigns}, {Steps(4.5), Steps(0.75), true}};
 
 /// Returns the height that the line will have with the spaces that its staves have been given.
 int64_t FindNewHeight(const SystemLine& line);

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Layout/LyricRow.h"
+#include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -108,6 +109,13 @@ bool StaffLine::HasVoice(int voice) const
 }
 
 // Its size
+
+int32_t StaffLine::GetHeightOfMissingLines(const CMeasure& measure, bool below) const
+{
+    const Extent lines = ExtentOfLines(measure);
+    return below ? lines.bottom - (PositionOnOwnStaff + bottomPosition) * HeightOfStep
+                 : (PositionOnOwnStaff + topPosition) * HeightOfStep - lines.top;
+}
 
 void StaffLine::ScaleSpaces(double factor)
 {

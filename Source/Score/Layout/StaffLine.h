@@ -68,6 +68,9 @@ public:
     int32_t GetTopPosition() const { return topPosition; } ///< the note position of its highest line
     int32_t GetBottomPosition() const { return bottomPosition; }
     int32_t GetHeight() const { return (topPosition - bottomPosition) * staffSpace / 2; }
+    /// A staff of few lines takes the room of more. Returns how much of it, as a height, one of its measures has over
+    /// or under its own lines.
+    int32_t GetHeightOfMissingLines(const CMeasure& measure, bool below) const;
     int32_t GetHeightWithSpaces() const { return spaceAbove + GetHeight() + spaceBelow; }
     int32_t GetWidth() const;
     void ScaleSpaces(double factor); ///< above and below; the measures keep theirs
