@@ -633,6 +633,23 @@ TEST_F(PaginationTest, TheGapsThatFillAPageMakeWayForOtherDistances)
     EXPECT_NE(Paginate(), before);
 }
 
+TEST_F(PaginationTest, OneLineThatGetsTooHighForItsPageLeavesTheOthersTogether)
+{
+    constexpr int32_t Gap = 11 * StaffSpace / 2; // more than the staves need
+    constexpr int Lines = 6, LinesOfPage = 2;
+    constexpr int High = 14, VeryHigh = 34; // steps
+    BuildPart(1, Lines, 20000);
+    Part().pageSetup = LooseLeaves(20000, LinesOfPage * (StaffHeight + 2 * Gap));
+    for (int line = 0; line < Lines; ++line)
+        Measure(0, line).SetSpacingWithUndo(building, Gap, Gap, StaffSpace);
+    ASSERT_EQ(Paginate(), "1 1 | 1 1 | 1 1");
+    LayoutRenewal signs(Part());
+    for (int line = 0; line < Lines; ++line)
+        AddNote(Measure(0, line), 8000, duration::Quarter, line == 0 ? VeryHigh : High);
+    signs.Run(building);
+    EXPECT_EQ(Breaks(), "1 | 1 1 | 1 1 | 1");
+}
+
 TEST_F(PaginationTest, StemsUseTheRoomOfTheLinesThatAStaffLacks)
 {
     BuildPart(2, 1);

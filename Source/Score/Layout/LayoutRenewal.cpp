@@ -616,10 +616,11 @@ void LayoutRenewal::Run(CEditTransaction& transaction)
     const bool hasSameHeight = part.pageSetup.GetPageFormat(0).height == formerPaper.format.height;
     const FreshLayout fresh(part, FindSides(), before->atHeads,
                             hasSameHeight ? before->pages.lineCounts : std::vector<size_t>());
+    const std::vector<size_t> linesOfFreshPages = CountLinesOfPages(part);
     const bool isScanned = part.pageSetup.FollowsScan();
     KeepValues([&](const auto& table) { table.Keep(fresh, isScanned); });
     if (hasSameHeight)
-        KeepLinesOnPages(fresh);
+        KeepLinesOnPages(fresh, linesOfFreshPages);
     Finish(transaction, fresh);
 }
 
@@ -660,6 +661,7 @@ void LayoutRenewal::RunNearby(CEditTransaction& transaction, bool placesNewSigns
         const LayoutValues kept(part);
         fresh.needed->Restore();
         part.Paginate(false);
+        const std::vector<size_t> linesOfFreshPages = CountLinesOfPages(part);
         FillPages(part, sides);
         const LayoutValues filled(part); // Only the spaces of these pages are of use.
         kept.Restore();
@@ -668,7 +670,7 @@ void LayoutRenewal::RunNearby(CEditTransaction& transaction, bool placesNewSigns
         std::get<NeededBefore<MeasureParamSetting>>(before->tables).Keep(fresh);
         std::get<NeededBefore<BarParamSetting>>(before->tables).Keep(fresh);
         part.Paginate(false);
-        KeepLinesOnPages(fresh);
+        KeepLinesOnPages(fresh, linesOfFreshPages);
     }
     Finish(transaction, fresh, placesNewSigns);
 }
@@ -718,26 +720,47 @@ bool LayoutRenewal::ReachesFoot(const FreshSigns& fresh, const ScorePage& page) 
     return line.GetStaffLineY(staff) + staff.GetHeight() + needed > foot;
 }
 
-/// A page that begins where it did keeps its lines. Others get as many as they hold when all is placed anew.
+/// Where a page can no longer hold its lines, all pages get those that they hold when everything is placed anew.
+/// Otherwise each would send a line to the next one, which lacks just a little height for it.
 void LayoutRenewal::KeepLinesOnPages(const FreshSigns& fresh, const std::vector<size_t>& linesOfFreshPages) const
+{
+    const LayoutValues kept(part);
+    if (KeepFormerPages(fresh, linesOfFreshPages) || part.pageSetup.FollowsScan())
+        return;
+    kept.Restore();
+    part.Paginate(false);
+    size_t firstLine = 0, firstOfFresh = 0, freshPage = 0;
+    for (size_t page = 0; page < part.GetPages().size(); ++page) {
+        while (freshPage < linesOfFreshPages.size() && firstOfFresh < firstLine)
+            firstOfFresh += linesOfFreshPages[freshPage++];
+        if (freshPage < linesOfFreshPages.size() && firstOfFresh == firstLine)
+            KeepLinesOnPage(fresh, page, firstLine, linesOfFreshPages[freshPage]);
+        firstLine += part.GetPages()[page]->GetLines().size();
+    }
+}
+
+/// A page that begins where it did keeps its lines. Others get as many as they hold when all is placed anew. Returns
+/// whether all have room for theirs.
+bool LayoutRenewal::KeepFormerPages(const FreshSigns& fresh, const std::vector<size_t>& linesOfFreshPages) const
 {
     size_t firstLine = 0;
     for (size_t page = 0; page < part.GetPages().size(); ++page) {
         const bool hasMoved = page >= before->pages.firstBars.size() ||
                               before->pages.firstBars[page] != FindFirstBar(*part.GetPages()[page]);
-        const std::vector<size_t>& counts =
-            hasMoved && !linesOfFreshPages.empty() ? linesOfFreshPages : before->pages.lineCounts;
+        const bool isPlacedAnew = hasMoved && !part.pageSetup.FollowsScan();
+        const std::vector<size_t>& counts = isPlacedAnew ? linesOfFreshPages : before->pages.lineCounts;
         const std::vector<SystemLine*> lines = part.CollectLines();
         if (page >= counts.size() || firstLine >= lines.size())
-            return;
+            return true;
         size_t count = 1;
         while (count < counts[page] && firstLine + count < lines.size() &&
                !lines[firstLine + count]->FirstBar().HasForcedBreak())
             ++count;
         if (!KeepLinesOnPage(fresh, page, firstLine, count))
-            return;
+            return false;
         firstLine += part.GetPages()[page]->GetLines().size();
     }
+    return true;
 }
 
 /// Signs that the user has put far up lift the brackets over them. Those at the top of a scanned page stand in its

@@ -58,7 +58,8 @@ private:
     // For these the part must be paginated.
     bool ReachesFoot(const FreshSigns& fresh, const ScorePage& page) const;
     bool KeepLinesOnPage(const FreshSigns& fresh, size_t page, size_t firstLine, size_t count) const;
-    void KeepLinesOnPages(const FreshSigns& fresh, const std::vector<size_t>& linesOfFreshPages = {}) const;
+    void KeepLinesOnPages(const FreshSigns& fresh, const std::vector<size_t>& linesOfFreshPages) const;
+    bool KeepFormerPages(const FreshSigns& fresh, const std::vector<size_t>& linesOfFreshPages) const;
     void MakeRoomForEndings() const;
     void Finish(CEditTransaction& transaction, const FreshSigns& fresh, bool placesNewSigns = false);
 

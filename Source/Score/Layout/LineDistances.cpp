@@ -229,7 +229,8 @@ int64_t SetLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_
 void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& lines,
                          const std::vector<StaffObstacles>& obstacles, const std::vector<size_t>& wantedLineCounts)
 {
-    constexpr double Little = 0.05;                            // of the page's height
+    constexpr double Little = 0.05, LittleBesideEmpty = 0.1;   // of the page's height
+    constexpr double NearlyEmpty = 0.6;                        // Without the line, more than a third stays empty.
     constexpr int32_t Much = 6 * CMeasure::DefaultLineSpacing; // more than needed between two lines
     const auto& pages = part.GetPages();
     std::set<size_t> mayOpenPage;
@@ -251,8 +252,10 @@ void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& line
         if (!opensPage && missing > 0) {
             // Without this line, the others would stand far apart.
             const auto gaps = static_cast<int64_t>(std::max<size_t>(i - firstOfPage, 2)) - 1;
-            const bool isWanted =
-                static_cast<double>(missing) < Little * static_cast<double>(room) && room - used > gaps * Much;
+            const bool isNearlyEmpty =
+                firstOfPage != 0 && static_cast<double>(used) < NearlyEmpty * static_cast<double>(room);
+            const double most = (isNearlyEmpty ? LittleBesideEmpty : Little) * static_cast<double>(room);
+            const bool isWanted = static_cast<double>(missing) < most && room - used > gaps * Much;
             int64_t saved = isWanted ? MakeRoom(lines, firstOfPage, i, obstacles, missing, lackingBefore) : 0;
             if (saved == 0 && mayOpenPage.count(firstOfPage) != 0 && mayOpenPage.count(i) == 0)
                 saved = MakeRoomForAll(lines, firstOfPage, i, obstacles, missing, lackingBefore);
