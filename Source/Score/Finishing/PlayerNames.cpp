@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Measure.h"
@@ -12,6 +13,7 @@
 #include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
 #include "Score/StaffNames.h"
+#include "Score/System.h"
 #include "Score/SystemManager.h"
 
 #include <QRegularExpression>
@@ -152,6 +154,38 @@ bool AreStrings(const std::vector<CStaff*>& staves)
            std::none_of(staves.begin(), staves.end(), isSung);
 }
 
+/// In a score in C all instruments have one key, and a clef may have an octave of its own.
+void GiveInstrument(CEditTransaction& transaction, CStaff& staff, const PrintedPlayer& player, int keyAsSounding)
+{
+    staff.SetTemplateWithUndo(transaction, player.instrument);
+    const bool isAsSounding = player.transposition % SemitonesInOctave == 0
+                                  ? HasOctaveClef(staff)
+                                  : keyAsSounding != 0 && KeyOf(staff) == keyAsSounding;
+    const int transposition = isAsSounding ? 0 : player.transposition;
+    const bool isUsual = transposition == staff.GetInstrumentEntry().transposition;
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
+        transaction.Run<COpStaffVoiceTransposition>(staff, voice,
+                                                    isUsual ? CMidiInstrument::StaffTransposition : transposition);
+}
+
+/// A part for one player names him at the head of its page, over the first line of the music.
+PrintedPlayer FindPlayerAtHead(const CStaff& staff)
+{
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        if (measure->GetIndex() > 0 && measure->GetSystem().OpensLine())
+            break;
+        for (const auto& chunk : measure->GetChunks()) {
+            const auto* text = chunk->tag == tags::Text ? static_cast<const CTextChunk*>(chunk.get()) : nullptr;
+            if (text == nullptr || !text->StandsInHeader())
+                continue;
+            const PrintedPlayer player = staff.GetInstrumentTable().FindPlayer(text->GetTextData().OnOneLine());
+            if (player.instrument >= 0)
+                return player;
+        }
+    }
+    return {};
+}
+
 /// Where no names are printed, the clefs and the words say more than the settings. Two staves with words may be a hymn,
 /// which is played as well.
 void FindNamelessPlayers(CEditTransaction& transaction, CSystemManager& manager)
@@ -159,6 +193,11 @@ void FindNamelessPlayers(CEditTransaction& transaction, CSystemManager& manager)
     std::vector<CStaff*> staves;
     for (int number = 0; number < manager.GetNormalStaffCount(); ++number)
         staves.push_back(manager.GetNormalStaff(number));
+    if (staves.size() == 1 && !staves.front()->IsTablature()) {
+        const PrintedPlayer player = FindPlayerAtHead(*staves.front());
+        if (player.instrument >= 0)
+            return GiveInstrument(transaction, *staves.front(), player, 0);
+    }
     const bool areStrings = AreStrings(staves);
     bool hasHighest = false; // the first violin, or the soprano
     for (CStaff* staff : staves) {
@@ -214,17 +253,7 @@ void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
                                 named[i - 1].staff.GetOwnName() == staff.GetOwnName();
         if (isLeftHand)
             player.instrument = PianoLeft;
-        staff.SetTemplateWithUndo(transaction, player.instrument);
-
-        // In a score in C all instruments have one key, and a clef may have an octave of its own.
-        const bool isAsSounding = player.transposition % SemitonesInOctave == 0
-                                      ? HasOctaveClef(staff)
-                                      : keyAsSounding != 0 && KeyOf(staff) == keyAsSounding;
-        const int transposition = isAsSounding ? 0 : player.transposition;
-        const bool isUsual = transposition == instruments.GetEntry(player.instrument).transposition;
-        for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
-            transaction.Run<COpStaffVoiceTransposition>(staff, voice,
-                                                        isUsual ? CMidiInstrument::StaffTransposition : transposition);
+        GiveInstrument(transaction, staff, player, keyAsSounding);
 
         const PlayerName* pianist = FindPianistOfHand(instruments.GetEntry(player.instrument).name);
         if (IsAbbreviation(staff.GetOwnName()))

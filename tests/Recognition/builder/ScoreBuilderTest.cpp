@@ -822,6 +822,24 @@ TEST_F(ScoreBuilder, PlayersAreWhomTheirNamesKeysAndNeighboursSay)
     }
 }
 
+TEST_F(ScoreBuilder, APartSoundsLikeThePlayerWhoIsNamedAtItsHead)
+{
+    for (const auto& [words, steps, program] :
+         {std::tuple("Clarinet in Bb", 30, 71), {"Clarinet in Bb", 14, 24}, {"Clarinet Concerto", 30, 24}}) {
+        SketchedPage page(std::vector<std::vector<int>>{{200}});
+        page.Read(std::istringstream("clef 0 110 170 165 310 1\n note 0 300 230 325 250 2 0 0"));
+        CScore& read = page.document.GetScore();
+        CStaff& staff = *read.GetParts()[0]->GetSystemManager().GetStaff(0);
+        CTextChunk& text = *CTextChunk::Insert(page.document.GetTransaction(), *staff.GetMeasure(0), 0);
+        text.SetTextData(TextData(words, 0));
+        text.SetPitch(HeightAt(steps));
+        CProgressInterface progress;
+        read.FinishRecognition(progress);
+        EXPECT_EQ(staff.GetVoiceProgram(0), program) << words << steps;
+        EXPECT_EQ(staff.GetVoiceInstrument(0).GetTranspose(), program == 71 ? -2 : 0) << words << steps;
+    }
+}
+
 TEST_F(ScoreBuilder, StavesShowTheNamesThatArePrintedAndNoOthers)
 {
     AddPage({{200, 400}}, "note 0 300 230 325 250 2 0 0\n note 1 300 430 325 450 2 0 0");
