@@ -19,6 +19,8 @@
 #include "Score/Notes/AllMarks.h"
 #include "Score/ProgramSettings.h"
 
+#include <algorithm>
+#include <iterator>
 #include <random>
 #include <sstream>
 
@@ -475,15 +477,19 @@ TEST_F(MarkSoundsTest, AccentsRaiseTheVelocity)
     EXPECT_EQ((std::vector{velocityOf(0), velocityOf(1), velocityOf(2)}), (std::vector{73, 64, 83}));
 }
 
-TEST_F(MarkSoundsTest, EveryMarkIsHeardButBowings)
+TEST_F(MarkSoundsTest, EveryMarkIsHeardUnlessItOnlyTellsThePlayerHow)
 {
+    constexpr int8_t StemArticulations::*OnlyTellHow[] = {&StemArticulations::bowing};
     CStemChunk& stem = Stem(0);
     const StemArticulations none = stem.GetArticulations();
     const std::string plain = ListModel(midi);
     for (const Kind kind : CollectMarkKinds()) {
         const StemArticulations marks = none.With(kind, true);
         stem.ChangeStemArticulations(edit, marks);
-        EXPECT_EQ(ListModel(midi) == plain, marks.bowing != 0) << "kind " << int(kind) << ": MarkRenderers.cpp";
+        const bool onlyTellsHow = std::any_of(std::begin(OnlyTellHow), std::end(OnlyTellHow),
+                                              [&](const auto side) { return marks.*side != 0; });
+        EXPECT_EQ(ListModel(midi) == plain, onlyTellsHow)
+            << "kind " << int(kind) << ": MarkRenderers.cpp, or OnlyTellHow here";
         stem.ChangeStemArticulations(edit, none);
     }
 }
