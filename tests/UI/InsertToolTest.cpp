@@ -210,6 +210,20 @@ TEST_F(InsertToolTest, AnOctaveLineKeepsClearOfLettersThatWereMoved)
     }
 }
 
+TEST_F(InsertToolTest, ARitardandoBelongsToTheStaffThatItsFrameGoesAround)
+{
+    constexpr int Low = -7; // so that it reaches into the frame
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 4:50 4:50 4:50 4:50");
+    for (const double beat : {0, 1, 2, 3})
+        AddNote({0, 1, beat, Low});
+    ShowScore();
+    Choose({PaletteRitenuto});
+    DragMouse(PointOf({0, 1, -0.3, Low}), PointOf({1, 1, 3.4, -2}));
+    EXPECT_EQ(FindSpanner(tags::Accelerando, 0), nullptr);
+    ASSERT_NE(FindSpanner(tags::Accelerando, 1), nullptr);
+    EXPECT_EQ(FindSpanner(tags::Accelerando, 1)->GetCovered().size(), 4U);
+}
+
 TEST_F(InsertToolTest, ACodaStandsOverTheDiagramOfAChord)
 {
     CGuitarChunkData chord;

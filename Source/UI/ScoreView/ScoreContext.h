@@ -235,6 +235,7 @@ private:
     std::vector<CChunk*> CollectSoundingNotes() const;
 
     void BeginBand(Drag kind, const ViewPosition& position);
+    StaffLine& FindFramedStaff();
     ScoreSelection CollectInBand();
     ScoreSelection CommitPendingSelection(); ///< What is in the rubber band becomes the selection.
 

@@ -126,6 +126,8 @@ void ScoreContext::OnLeftButtonUp(CPoint)
         CommitPendingSelection();
         return NotifyViews();
     case Drag::RangeSymbol:
+        if (selectionRect && currentStaffLine != nullptr)
+            SetCurrentStaffLine(FindFramedStaff());
         spannerTool->Apply(CommitPendingSelection());
         ClearSelection(true);
         return NotifyViews();

@@ -186,6 +186,25 @@ void ScoreContext::BeginBand(Drag kind, const ViewPosition& position)
     bandPicks = false;
 }
 
+/// A frame around notes may begin nearer to the staff above or below theirs. That counts when the frame goes around no
+/// staff, or back to the beginning of the next line, as slurs do.
+StaffLine& ScoreContext::FindFramedStaff()
+{
+    const CPoint from = selectionRect->GetStart().logical, to = selectionRect->GetEnd().logical;
+    const auto isFramed = [&](const StaffLine& staffLine) {
+        const int32_t middle = staffLine.GetRect().Center().y;
+        return std::min(from.y, to.y) < middle && middle < std::max(from.y, to.y);
+    };
+    const bool goesBack = (from.x > to.x) == (from.y < to.y);
+    if (!isFramed(*currentStaffLine) && !goesBack) {
+        for (StaffLine* staffLine : currentPage->CollectStaffLines()) {
+            if (isFramed(*staffLine))
+                return *staffLine;
+        }
+    }
+    return *currentStaffLine;
+}
+
 ScoreSelection ScoreContext::CollectInBand()
 {
     ScoreSelection found;
@@ -198,7 +217,7 @@ ScoreSelection ScoreContext::CollectInBand()
     tool.picks = bandPicks;
 
     if (drag == Drag::RangeSymbol && ChangesTempo(tool.command) && currentStaffLine != nullptr) {
-        found.items = FindStemsInRect(*currentStaffLine, drawContext, area);
+        found.items = FindStemsInRect(FindFramedStaff(), drawContext, area);
     }
     else {
         for (const auto& page : currentPart->GetPages()) {
