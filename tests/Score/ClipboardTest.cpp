@@ -7,6 +7,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Notes/ChordFixture.h"
+#include "Score/PlayOrder.h"
 
 #include <algorithm>
 #include <set>
@@ -145,6 +146,18 @@ TEST_F(ClipboardTest, BarsComeWithAllTheyNeedAndGoWithOneUndo)
              EXPECT_EQ(Measure(0, 3).FindClefAtStart(), nullptr);
          }},
     });
+}
+
+TEST_F(ClipboardTest, AnIntroductionIsNotRepeatedWithThePieceBehindIt)
+{
+    Bar(1).GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    PasteBars(true, false, 0);
+    PlayOrder order;
+    Part().BuildPlayOrder(order);
+    std::string played;
+    for (const PlayOrderEntry& entry : order.GetEntries())
+        played += std::to_string(entry.barIndex);
+    EXPECT_EQ(played, "01234345678");
 }
 
 TEST_F(ClipboardTest, BarsThatChangePlacesStayWithTheirPageOfTheScan)

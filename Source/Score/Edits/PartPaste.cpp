@@ -281,6 +281,7 @@ public:
         const bool hadUpbeat = options.insertBars && firstIndex == 0 && target.BeginsWithUpbeat();
         CSystem* next = options.insertBars && !options.structureCopy ? target.GetSystem(firstIndex) : nullptr;
         const int32_t formerTempo = next == nullptr ? 0 : FindTempoAtStart(*next);
+        const bool wasRepeatedFromStart = next != nullptr && firstIndex == 0 && IsRepeatedFrom(*next);
         const CSystem* behind = target.GetSystem(firstIndex + (replaces ? source.GetSystemCount() : 0));
         if (behind != nullptr && (replaces || options.insertBars))
             WriteOutRepeats(transaction, *behind);
@@ -308,6 +309,8 @@ public:
                 PasteSpanners(transaction, *from, *to, context);
             if (!options.structureCopy)
                 PasteBarlines(firstIndex);
+            if (wasRepeatedFromStart)
+                OpenRepeat(*next->GetStartBarline());
             if (options.insertBars && !options.structureCopy)
                 BringOthersAlong(firstIndex, keysBefore);
             if (resumed.has_value()) {
@@ -681,6 +684,14 @@ private:
 
     /// The signs of the copy's barlines are added to those that are there. At its ends only those of its own music are.
     /// Where a copy with repeats of its own takes the place of other bars, its inner barlines take that of theirs.
+    /// A piece that is repeated from its beginning needs no sign there, until an introduction comes before it.
+    void OpenRepeat(CBarlineChunk& barline)
+    {
+        BarlineSigns signs(barline);
+        signs.StartRepeat(true);
+        signs.WriteTo(transaction, barline);
+    }
+
     void PasteBarlines(int firstIndex)
     {
         const auto& bars = source.GetSystems();
