@@ -231,6 +231,28 @@ TEST_F(ImportedPages, ChordNamesKeepApart)
     EXPECT_EQ(count, 8);
 }
 
+TEST_F(ImportedPages, FiguresOfABassKeepApart)
+{
+    const auto figure = [](const char* number) {
+        return Tag("figure", Tag("figure-number", number) + Tag("suffix", "backslash"));
+    };
+    Text music;
+    for (int i = 0; i < 8; ++i)
+        music += Tag("figured-bass", figure("6") + figure("14")) + Note("C3", 1, "eighth");
+    Import(Measures(8, music));
+    int32_t end = INT32_MIN;
+    int count = 0;
+    for (const auto& chunk : Part().GetSystemManager().GetSystem(1)->GetMeasure(0)->GetChunks()) {
+        if (chunk->tag != tags::Text)
+            continue;
+        auto& text = static_cast<CTextChunk&>(*chunk);
+        EXPECT_GT(text.GetLinearX(), end) << count;
+        end = RightOfText(text);
+        ++count;
+    }
+    EXPECT_EQ(count, 8);
+}
+
 /// The lines of a page would stand far apart where another one nearly fits. When little is missing their staves only
 /// move together, else they get smaller.
 TEST_F(ImportedPages, ALineThatNearlyFitsOnEachPageGetsItsPlaceThere)

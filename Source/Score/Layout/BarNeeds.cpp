@@ -14,6 +14,7 @@
 #include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/Fingerings.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -58,7 +59,7 @@ double EstimateWidth(const QString& text, const FontDescription& font)
     };
     static constexpr Letters Unusual[] = {
         {" .,", 0.25},   {"ijlt;:/", 0.28}, {"'", 0.18},    {"fr-!()[]I", 0.33}, {"sJ", 0.39},
-        {"acez?", 0.44}, {"FPS", 0.56},     {"ELTZ", 0.61}, {"BCR", 0.67},       {"ADGHKNOQUVXYw", 0.72},
+        {"acez?", 0.44}, {"FPS+", 0.56},    {"ELTZ", 0.61}, {"BCR", 0.67},       {"ADGHKNOQUVXYw", 0.72},
         {"m", 0.78},     {"M", 0.89},       {"W", 0.94},
     };
     constexpr double UsualWidth = 0.5;
@@ -121,15 +122,14 @@ static double RoomBesideDiagram(const CGuitarChordChunk& symbol)
     return EstimateWidth(text.ToQString(), font) * font.height * CGuitarChordChunkDrawer::FirstFretTextSize;
 }
 
-/// Returns how much room words take among the chord symbols; others take none.
-static double RoomOfChordInWords(const CTextChunk& text)
+/// Returns how much room the widest line of a text takes, with a gap, which is given in heights of its letters.
+static double RoomOfText(const CTextChunk& text, double gap)
 {
-    constexpr double Gap = 0.5;
-    const std::string words = U32ToUtf8String(text.GetTextData().GetLine(0));
     const tagETextStyle& style = text.GetMeasure()->GetScore().textStyles.GetStyle(text.GetTextData().styleIndex);
-    return NamesChord(words) ? (EstimateWidth(QString::fromStdString(words), style.font) + Gap) *
-                                   CTextDataDrawer::GetLinePitch(style, CTextDataDrawer::InLayoutUnits)
-                             : 0;
+    double width = 0;
+    for (const std::u32string& line : text.GetTextData().lines)
+        width = std::max(width, EstimateWidth(QString::fromStdU32String(line), style.font));
+    return (width + gap) * CTextDataDrawer::GetLinePitch(style, CTextDataDrawer::InLayoutUnits);
 }
 
 double BarNeeds::HeadOf(const CMeasure& measure) { return measure.GetParam(CMeasure::LineSpacing) * 9 / 8; }
@@ -299,10 +299,12 @@ void BarNeeds::KeepNotesApart(const std::vector<PlacedOutline>& outlines)
 
 void BarNeeds::CollectTexts(const CMeasure& measure)
 {
+    constexpr double GapOfChord = 0.5, GapOfFigures = 0.4;
     enum Row
     {
-        Pedals = -2,
-        Chords = -1,
+        Figures = -3,
+        Pedals,
+        Chords,
         FirstVerse
     };
     std::map<int, std::map<int32_t, Reach>> rows; // by row and time
@@ -332,11 +334,15 @@ void BarNeeds::CollectTexts(const CMeasure& measure)
             reach.right += RoomBesideDiagram(static_cast<const CGuitarChordChunk&>(*chunk));
         }
         else if (chunk->tag == tags::Text) {
-            const double room = RoomOfChordInWords(static_cast<const CTextChunk&>(*chunk));
-            const CVerticalEventChunk* note =
-                room == 0 ? nullptr : measure.FindNearestVerticalEvent(chunk->GetPosition(), 0);
-            if (note != nullptr)
-                rows[Chords][TimeKeyOf(*note)].right = room;
+            const auto& text = static_cast<const CTextChunk&>(*chunk);
+            const bool isFigure = IsFigureOfBass(text);
+            const CVerticalEventChunk* note = isFigure || NamesChord(U32ToUtf8String(text.GetTextData().GetLine(0)))
+                                                  ? measure.FindNearestVerticalEvent(chunk->GetPosition(), 0)
+                                                  : nullptr;
+            if (note != nullptr && isFigure) // Several may follow each other under a long note.
+                rows[Figures][TimeKeyOf(*note)].right += RoomOfText(text, GapOfFigures);
+            else if (note != nullptr)
+                rows[Chords][TimeKeyOf(*note)].right = RoomOfText(text, GapOfChord);
         }
         else if (chunk->tag == tags::Pedal) {
             CollectPedal(static_cast<const CPedalChunk&>(*chunk), rows[Pedals], starWidth);
