@@ -61,8 +61,9 @@ public:
     bool HasUnsavedWork() const;                 ///< Also in the middle of an edit, or while something is typed.
     bool IsClosing() const { return isClosing; } ///< Its windows may still become active, one after another.
     /// When its score is for one player, its title says who that is, behind that of the score that it comes from. Other
-    /// music that has no title goes by the name of its part.
-    void NameAfterPlayer(const CString& source);
+    /// music that has no title goes by the name of its part. A player may have several staves, when the whole that they
+    /// were taken from has more.
+    void NameAfterPlayer(const CString& source, const CPart* whole = nullptr);
     bool ShowPreferences(); ///< Returns whether the user has changed one of the document's settings.
 
     // MIDI views: Vexmora4DocMidiViews.cpp

@@ -4,6 +4,7 @@
 #include "App/Vexmora4Doc.h"
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Document/DocTemplate.h"
+#include "Score/Edits/StaffPlayer.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/StaffNames.h"
@@ -71,7 +72,7 @@ QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
             return true;
         };
         if (CDocument* made = TheApp().NewDocument(window_kind::Score, fill)) {
-            static_cast<CVexmora4Doc*>(made)->NameAfterPlayer(TitleOfSource(record));
+            static_cast<CVexmora4Doc*>(made)->NameAfterPlayer(TitleOfSource(record), record.scoreParts.front().model);
             WarnOfShorterParts(structure.FindShorterParts(record));
             TellOfRewrittenPieces(structure.FindRewrittenPieces(record));
             continue;
@@ -85,14 +86,17 @@ QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
 
 } // namespace
 
-void CVexmora4Doc::NameAfterPlayer(const CString& source)
+void CVexmora4Doc::NameAfterPlayer(const CString& source, const CPart* whole)
 {
     if (GetScore().GetParts().size() != 1)
         return;
     const CPart& part = *GetScore().GetParts().front();
+    const CSystemManager& manager = part.GetSystemManager();
+    const int staffCount = manager.GetNormalStaffCount();
+    const bool isExtract = whole != nullptr && whole->GetSystemManager().GetNormalStaffCount() > staffCount;
     QString title;
-    if (part.GetSystemManager().GetNormalStaffCount() == 1) {
-        const QString player = GetNameForLists(*part.GetSystemManager().GetNormalStaff(0)).ToQString();
+    if (staffCount == 1 || (isExtract && StaffPlayer(*manager.GetNormalStaff(staffCount - 1)).hand == staffCount - 1)) {
+        const QString player = GetNameForLists(*manager.GetNormalStaff(0)).ToQString();
         const QString whole = source.ToQString();
         title = whole.isEmpty() ? player : whole.endsWith(player) ? whole : whole + QStringLiteral(" - ") + player;
     }

@@ -290,6 +290,19 @@ TEST_F(SystemManagerTest, EachPlayersPartIsSavedUnderANameOfItsOwn)
     EXPECT_EQ(names.size(), 4u);
 }
 
+TEST_F(SystemManagerTest, APianistsPartIsNamedAfterHim)
+{
+    for (int hand = 0; hand < 2; ++hand) {
+        Bars().GetStaff(hand)->SetName("Piano");
+        Bars().GetStaff(hand)->SetBracketing(bracketing::Brace.member |
+                                             (hand == 0 ? bracketing::Brace.starts : bracketing::Brace.ends));
+    }
+    ShowScore();
+    RunOnLine(SystemManager, 0, {Tick(2, false), Tick(3, false), Click("btnApplyToNew")});
+    ASSERT_EQ(Bars().GetStaffCount(), 2);
+    EXPECT_STREQ(ActiveDocument()->GetTitle(), "edited - Piano");
+}
+
 TEST_F(SystemManagerTest, NamesBringTheirSoundsAndLeaveOtherStavesAlone)
 {
     Score().instrumentTable.InitBuiltIn();

@@ -313,7 +313,7 @@ void ShowSystemManager(ScoreContext& context, bool superSystem)
             else
                 choices.ApplyToCopy(withoutHistory, part);
         }
-        copy->NameAfterPlayer(source.GetTitle());
+        copy->NameAfterPlayer(source.GetTitle(), &context.GetActivePart());
         CVexmora4View& view = *copy->FindMainScoreView();
         if (!HasPageImages(copy->GetScore()))
             view.GetSplitter().ShowPanes(CEMFSplitter::Panes::ScoreOnly);
