@@ -351,13 +351,18 @@ void PrintedChord::ReadAgain(const CRect& box, size_t end, std::vector<ChordPart
 void PrintedChord::AddPart(const ChordPart& part, std::vector<ChordPart>& parts) const
 {
     const auto add = [&](const CString& text, double price) {
-        if (price < PriceOfNoPart && CanBe(text, part)) {
+        if (!text.IsEmpty() && price < PriceOfNoPart && CanBe(text, part)) {
             parts.push_back(part);
             parts.back().text = text;
             parts.back().price = price;
         }
     };
-    if (part.text.IsEmpty() || part.text == UnreadPart || part.text == "'") // which may be a half of a 7
+    if (part.text == "'") { // It may be a half of a 7. But it also looks like a small 7 or 9, and none is so tall.
+        if (part.box.Height() >= TallestSmallLetter * root.Height())
+            add(recognizer.HasHoleAt(part.box) ? "9" : IsSeven(part.box) ? "7" : "", part.price);
+        return;
+    }
+    if (part.text.IsEmpty() || part.text == UnreadPart)
         return;
     add(part.text, part.price);
     for (const Misreading& each : MisreadInChords)

@@ -9,6 +9,7 @@
 #include <iterator>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace vx {
 namespace {
@@ -32,6 +33,17 @@ public:
         for (int y = ink.top; y < ink.bottom; ++y)
             for (int x = ink.left; x < ink.right; ++x)
                 page.SetPixel(x, y, true);
+    }
+
+    /// Each row stands for two.
+    void Paint(CPoint corner, const std::vector<std::string_view>& rows)
+    {
+        for (const std::string_view row : rows) {
+            for (int x = 0; x < int(row.size()); ++x)
+                if (row[size_t(x)] == '#')
+                    Paint({corner.x + x, corner.y, corner.x + x + 1, corner.y + 2});
+            corner.y += 2;
+        }
     }
 
     /// With a "*" in it when it is in doubt, unless it stays as it was read.
@@ -173,6 +185,44 @@ TEST(PrintedChord, TheHalvesOfASevenAreOne)
         name.Paint({left, y, left + 8, y + 1});
     }
     EXPECT_EQ(name.Read(), "F7");
+}
+
+/// The networks see its shape, not its size.
+TEST(PrintedChord, AnApostropheAsTallAsItsRootIsASoftSevenOrNine)
+{
+    const struct
+    {
+        const char* name;
+        std::vector<std::string_view> rows;
+    } cases[] = {
+        {"C7",
+         {
+             "........############....", "..#####################.", "########################",
+             "########################", "########################", "#######################.",
+             ".#####.....############.", "...........###########..", "...........##########...",
+             "..........##########....", "..........##########....", ".........##########.....",
+             "........###########.....", "........##########......", ".......##########.......",
+             ".......##########.......", "......##########........", "......#########.........",
+             "......########..........",
+         }},
+        {"C9",
+         {
+             "......##########.#.......", "..###################....", "######################...",
+             "#######################..", "##########..############.", "#########....###########.",
+             "#########.....###########", "#########.....###########", "###########.#############",
+             "########################.", "########################.", "#######################..",
+             "....###################..", ".........#############...", "........############.....",
+             "......############.......", "....#############........", "...############..........",
+             "....######...............",
+         }},
+    };
+    for (const auto& test : cases) {
+        NameOnPage name;
+        name.Add({0, 20, 36, 58}, "C", true);
+        name.Add({40, 20, 40 + int(test.rows[0].size()), 58}, "'");
+        name.Paint({40, 20}, test.rows);
+        EXPECT_EQ(name.Read(), test.name);
+    }
 }
 
 TEST(PrintedChord, TheNumberOfATripletIsNoPartOfIt)
