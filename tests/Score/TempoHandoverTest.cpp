@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
@@ -171,6 +172,28 @@ TEST_F(TempoHandover, NewBarsLeaveTheTempoOfTheMusicBehindThem)
         {"a copy before a tempo", pastes(4), sounds("84 72 100 84 ", "1 72, 2 Presto, 3 84, ")},
         {"a copy with its tempo", pastes(2), sounds("84 72 100 84 ", "0 84, 1 72, 2 Presto, 3 84, ")},
     });
+}
+
+TEST_F(TempoHandover, ACopiedStaffSaysNothingTwice)
+{
+    AddWords(0, FirstNote, "Andante");
+    const auto addChange = [&](int staff) {
+        CLongChunkData::CreateWithUndo(edit, tags::Accelerando, CAccelerandoChunkData::Ritenuto,
+                                       {&Measure(staff, 0), FirstNote}, {&Measure(staff, 0), 6 * FirstNote});
+    };
+    addChange(0);
+    Part().Relayout();
+    Measure(0, 0).SelectMeasure();
+    ScoreClipboard clipboard;
+    ScoreClipboard::CountSelectedParts(score);
+    clipboard.CopySelection(Part(), true, true);
+    Measure(0, 0).DeselectMeasure();
+    clipboard.PasteMeasures(Measure(1, 0), edit, true);
+    EXPECT_EQ(List(1), "");
+    EXPECT_TRUE(Staff(1).GetSpanners().empty());
+    clipboard.PasteMeasures(Measure(1, 4), edit, true);
+    EXPECT_EQ(List(1), "4 Andante, ") << "where nobody else says it";
+    EXPECT_EQ(Staff(1).GetSpanners().size(), 1U);
 }
 
 TEST_F(TempoHandover, TheOthersKeepItWhereOneStaffIsEmptiedOrWrittenAnew)

@@ -33,6 +33,7 @@
 #include "Score/Score.h"
 #include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
 #include "Score/Transposition/TransposedSpelling.h"
 
 #include <algorithm>
@@ -470,6 +471,16 @@ static bool SaysTheSame(const CMeasureChunk& one, const CMeasureChunk& other)
     return one.GetSubkind() == other.GetSubkind() && one.GetName() == other.GetName();
 }
 
+/// By whichever staff shows it.
+static bool IsSaidIn(const CSystem& bar, const CMeasureChunk& sign)
+{
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [&](const auto& measure) {
+        const auto& there = measure->GetChunks();
+        return measure->IsVisible() &&
+               std::any_of(there.begin(), there.end(), [&](const auto& other) { return SaysTheSame(sign, *other); });
+    });
+}
+
 /// Replacing leaves what is said to all who play, unless the copy says something else to them. A tempo only gives way
 /// to another one. Returns the ids of the copy's signs that stay out: those that are there, and metronome marks that
 /// would change the tempo of other music.
@@ -481,8 +492,7 @@ static std::unordered_set<int32_t> SettleSharedSigns(CEditTransaction& transacti
     for (const auto& sign : copy.GetChunks()) {
         if (!ConcernsAll(*sign) || IsTempoFigure(*sign) || context.StaysOnItsPage(sign->GetId()))
             continue;
-        const auto& there = target.GetChunks();
-        if (std::any_of(there.begin(), there.end(), [&](const auto& other) { return SaysTheSame(*sign, *other); })) {
+        if (IsSaidIn(target.GetSystem(), *sign)) {
             staysOut.insert(sign->GetId());
             continue;
         }

@@ -130,6 +130,25 @@ bool IsRepeated(const CLongChunkData& added, const CStaff& staff)
     });
 }
 
+/// Whether another player already has the "rit." of a single copied staff. It concerns all, and only one of two counts.
+bool IsToldToOthers(const CLongChunkData& added, const CStaff& staff)
+{
+    if (added.tag != tags::Accelerando)
+        return false;
+    const auto reaches = [](const CLongChunkData& change) {
+        return std::pair(change.GetStartMarker()->GetMeasure()->GetIndex(),
+                         change.GetEndMarker()->GetMeasure()->GetIndex());
+    };
+    const auto isSame = [&](const auto& other) {
+        return other->tag == added.tag && other->GetKind() == added.GetKind() && other->IsComplete() &&
+               reaches(*other) == reaches(added);
+    };
+    const auto& staves = staff.GetPart().GetSystemManager().GetStaves();
+    return std::any_of(staves.begin(), staves.end(), [&](const auto& other) {
+        return other.get() != &staff && std::any_of(other->GetSpanners().begin(), other->GetSpanners().end(), isSame);
+    });
+}
+
 /// Two copied voices under an octave line or in triplets may meet others for which that does not count. Then each gets
 /// its own, and one is seen.
 void CopyToOtherVoices(CEditTransaction& transaction, const CLongChunkData& source, const CLongChunkData& pasted,
@@ -159,7 +178,10 @@ void PasteSpanners(CEditTransaction& transaction, const CStaff& source, CStaff& 
         CLongChunkData* copy = spanner->CopyToStaff(transaction, target, context);
         if (copy != nullptr)
             CopyToOtherVoices(transaction, *spanner, *copy, context);
-        if (copy != nullptr && IsRepeated(*copy, target)) {
+        const bool isRepeated =
+            copy != nullptr &&
+            (IsRepeated(*copy, target) || (!context.options.CarriesSignatures() && IsToldToOthers(*copy, target)));
+        if (isRepeated) {
             copy->DeleteWithUndo(transaction);
             context.EraseAssociation(spanner->GetId());
             for (const CScoreObject* marker : spanner->GetAnchors())
