@@ -41,8 +41,11 @@ void TellThatItIsOpen(const CDocument& document)
 /// Tells the user that the file is open. Returns whether he wants it read again, in place of his changes.
 bool AskToReload(const CDocument& document)
 {
-    if (document.IsModified())
-        return MessageBoxText(FormatStringById1(ReloadQuestion, document.GetPathName()), box::YesNo) == answer::Yes;
+    if (document.IsModified()) {
+        const CString question = FormatStringById1(ReloadQuestion, document.GetPathName()) + "\n\n" +
+                                 CString(QObject::tr("What you have not saved is lost then."));
+        return MessageBoxText(question, box::YesNo | box::Warning | box::DefaultNo) == answer::Yes;
+    }
     TellThatItIsOpen(document);
     return false;
 }
@@ -96,15 +99,19 @@ CDocument* CVexmora4App::OpenWithTemplate(CDocTemplate* docTemplate, const CStri
 {
     if (docTemplate == nullptr)
         return nullptr;
+    CDocument* replaced = nullptr;
     if (CDocument* open = nullptr; docTemplate->MatchDocumentType(path, open) == DocumentMatch::AlreadyOpen) {
         open->BringToFront();
         const bool reloads = AskToReload(*open);
         // Another request may have reloaded it while the question stood.
         if (!reloads || docTemplate->MatchDocumentType(path, open) != DocumentMatch::AlreadyOpen)
             return nullptr;
-        open->OnCloseDocument();
+        replaced = open;
     }
-    return docTemplate->OpenDocumentFile(path, true);
+    CDocument* document = docTemplate->OpenDocumentFile(path, true);
+    if (document != nullptr && replaced != nullptr) // The file may be gone or damaged, and the window all that is left.
+        replaced->OnCloseDocument();
+    return document;
 }
 
 bool IsOpenElsewhere(const CString& path, const CDocument& document)

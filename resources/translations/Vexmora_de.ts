@@ -449,6 +449,18 @@ If you save now, what it has written is lost. Save all the same?</source>
         <translation>Ein anderes Programm hat %1 geändert, seit die Datei hier geöffnet oder gespeichert wurde.
 Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?</translation>
     </message>
+    <message>
+        <source>%1 has been deleted or moved since it was saved here.
+Save it again?</source>
+        <translation>%1 wurde gelöscht oder verschoben, seit es hier gespeichert wurde.
+Noch einmal speichern?</translation>
+    </message>
+    <message>
+        <source>Another program has changed %1 since it was saved here.
+Save the version of this window under another name?</source>
+        <translation>Ein anderes Programm hat %1 geändert, seit es hier gespeichert wurde.
+Die Fassung dieses Fensters unter einem anderen Namen speichern?</translation>
+    </message>
 </context>
 <context>
     <name>CDrumPatternBanner</name>
@@ -13499,6 +13511,10 @@ Jetzt speichern?</translation>
 %1</source>
         <translation>Ein System ist für ein Instrument notiert. Diese Stücke klingen wie zuvor, aber ihre Noten stehen höher oder tiefer. Unter einem eigenen Namen bekommt eine Stimme ein eigenes System:
 %1</translation>
+    </message>
+    <message>
+        <source>What you have not saved is lost then.</source>
+        <translation>Was Sie nicht gespeichert haben, ist dann verloren.</translation>
     </message>
 </context>
 <context>

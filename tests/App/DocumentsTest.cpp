@@ -67,6 +67,37 @@ TEST_F(Documents, OpeningOneAgainShowsItOrReloadsIt)
     Open(path);
     EXPECT_EQ(TempoOf(ActiveDocument()), stored);
     EXPECT_EQ(CountWindows(), 2);
+
+    ChangeTempo(*ActiveDocument(), 77);
+    ASSERT_TRUE(QFile::remove(path.ToQString()));
+    replies = {Press(QDialogButtonBox::Yes)};
+    EXPECT_EQ(Open(path), nullptr);
+    EXPECT_EQ(CountWindows(), 2) << "the changes are all that is left";
+    EXPECT_EQ(TempoOf(ActiveDocument()), 77);
+}
+
+TEST_F(Documents, WhatWasSavedIsAskedForOnceMoreWhenItsFileIsLost)
+{
+    const CString path = MakeScore("a.enf");
+    const QByteArray old = Contents(path);
+    CVexmora4Doc* document = Open(path);
+    ASSERT_TRUE(document->SaveIfModified());
+    EXPECT_TRUE(messages.isEmpty());
+    ChangeTempo(*document, 77);
+    Run(commands::Save);
+
+    ASSERT_TRUE(QFile::remove(path.ToQString()));
+    replies = {Press(QDialogButtonBox::Cancel)};
+    EXPECT_FALSE(document->SaveIfModified());
+    EXPECT_TRUE(messages.last().contains(QLatin1String("deleted or moved")));
+
+    QFile older(path.ToQString());
+    ASSERT_TRUE(older.open(QIODevice::WriteOnly) && older.write(old) == old.size());
+    older.close();
+    replies = {Press(QDialogButtonBox::Yes), ChooseFile(PathOf("b.enf"))};
+    EXPECT_TRUE(document->SaveIfModified());
+    EXPECT_EQ(Contents(path), old);
+    EXPECT_EQ(document->GetPathName(), PathOf("b.enf"));
 }
 
 TEST_F(Documents, AFileWhoseNameComesFromAnOldSystemIsToBeRenamed)

@@ -152,7 +152,7 @@ bool CDocument::OnOpenDocument(const CString& openPath)
         ReportFileError(openPath, &error, texts::CannotOpen);
         return false;
     }
-    RememberFile(openPath); // what comes while it is being read may be missed
+    knownFiles[FullPathName(openPath)] = {FileVersion::Of(openPath)}; // what comes while it is being read may be missed
     ClearContents();
     SetModified(true); // while it is incomplete
     const bool loaded = RunReportingFileErrors(openPath, UnknownOrDamaged, [&] {
@@ -227,7 +227,7 @@ bool CDocument::SaveAs(const CString& givenPath, bool replace)
 bool CDocument::SaveIfModified()
 {
     if (!IsModified())
-        return true;
+        return SaveAgainIfLost();
     CString name = path.IsEmpty() ? title : FileTitleOf(path);
     if (name.IsEmpty())
         name = StringTableText(texts::Untitled);
@@ -240,6 +240,33 @@ bool CDocument::SaveIfModified()
     default:
         return true;
     }
+}
+
+/// Folders that are synchronised with other computers take files away, or bring older ones back. Then the document may
+/// be the only place that still has what was saved.
+bool CDocument::HasLostWhatWasSaved() const
+{
+    const auto known = path.IsEmpty() ? knownFiles.end() : knownFiles.find(FullPathName(path));
+    return known != knownFiles.end() && known->second.savedHere && !(FileVersion::Of(path) == known->second.version);
+}
+
+bool CDocument::SaveAgainIfLost()
+{
+    if (!HasLostWhatWasSaved())
+        return true;
+    BringToFront();
+    const bool isGone = FileVersion::Of(path).size < 0;
+    const QString question =
+        isGone ? QCoreApplication::translate("CDocument", "%1 has been deleted or moved since it was saved here.\n"
+                                                          "Save it again?")
+               : QCoreApplication::translate("CDocument", "Another program has changed %1 since it was saved here.\n"
+                                                          "Save the version of this window under another name?");
+    const CString text(question.arg(PathFileNamePart(path).ToQString()));
+    const int reply = MessageBoxText(text, box::YesNoCancel | box::Warning);
+    if (reply != answer::Yes)
+        return reply != answer::Cancel;
+    isGone ? OnSaveCommand() : OnSaveAsCommand();
+    return !HasLostWhatWasSaved();
 }
 
 void CDocument::ReportFileError(const CString& filePath, const CException* error, uint32_t defaultText)
@@ -286,7 +313,7 @@ bool CDocument::MayWriteFile(const CString& filePath) const
 {
     const auto known = knownFiles.find(FullPathName(filePath));
     const FileVersion now = FileVersion::Of(filePath);
-    if (known == knownFiles.end() || now.size < 0 || now == known->second)
+    if (known == knownFiles.end() || now.size < 0 || now == known->second.version)
         return true;
     const QString question =
         QCoreApplication::translate("CDocument", "Another program has changed %1 since it was opened or saved here.\n"
@@ -297,7 +324,7 @@ bool CDocument::MayWriteFile(const CString& filePath) const
 
 void CDocument::RememberFile(const CString& filePath)
 {
-    knownFiles[FullPathName(filePath)] = FileVersion::Of(filePath);
+    knownFiles[FullPathName(filePath)] = {FileVersion::Of(filePath), true};
 }
 
 // Closing

@@ -58,7 +58,9 @@ public:
     /// Saves under the path, or asks for one when it is empty. With replace the document takes the new name; without,
     /// it only writes a copy.
     virtual bool SaveAs(const CString& path, bool replace);
-    virtual bool SaveIfModified(); ///< asks; false when the user cancels or saving fails
+    /// Asks whether to save changes, and also what was saved here when its file is gone or another program has changed
+    /// it. False when the user cancels or saving fails.
+    virtual bool SaveIfModified();
     /// Tells the user why reading or writing the file failed. Without an exception, or when that has nothing to say,
     /// the text with the given number is shown, with the file's name in place of "%1".
     virtual void ReportFileError(const CString& path, const CException* error, uint32_t defaultText);
@@ -91,6 +93,8 @@ protected:
 
 private:
     CString ProposeFileName(bool replace) const;
+    bool HasLostWhatWasSaved() const;
+    bool SaveAgainIfLost();
 
     friend class CDocTemplate;
 
@@ -98,7 +102,12 @@ private:
     std::vector<CView*> views;
     bool modified = false;
 
-    std::map<CString, FileVersion> knownFiles; ///< by their full paths
+    struct KnownFile
+    {
+        FileVersion version;
+        bool savedHere = false; ///< and not only opened
+    };
+    std::map<CString, KnownFile> knownFiles; ///< by their full paths
 };
 
 } // namespace vx
