@@ -1141,6 +1141,20 @@ TEST_F(PaginationTest, WhatIsAddedBehindAShortPieceGoesIntoItsLine)
     EXPECT_EQ(Paginate(), "2");
 }
 
+TEST_F(PaginationTest, ALastLineWithFewBarsEndsBeforeTheMarginUntilMoreAreAdded)
+{
+    constexpr int BarCount = 9;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part(), {}, 0, [] { return false; }, {}, {4, 8}); // The lines of its file are kept.
+    ASSERT_EQ(Paginate(), "4 4 1");
+    const auto roomOf = [&](int bar) { return Measure(0, bar).GetContentWidth(); };
+    EXPECT_NEAR(roomOf(8), roomOf(7), 2 * StaffSpace);
+    Manager().InsertSystemWithUndo(building, BarCount, false);
+    EXPECT_EQ(Paginate(), "4 4 2");
+}
+
 TEST_F(PaginationTest, AShortPieceIsAsWideAsItsStavesAskForOnAnyPaper)
 {
     BuildPart(1, 2);

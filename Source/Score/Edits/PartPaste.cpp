@@ -612,6 +612,8 @@ private:
     {
         CopyParams(transaction, neighbour, to,
                    {CSystem::LineSpacing, CSystem::LabelPosition, CSystem::LeftIndent, CSystem::RightIndent});
+        if (!to.IsFirstInPart() && !target.GetPart().pageSetup.FollowsScan())
+            to.SetParamWithUndo(transaction, CSystem::RightIndent, 0); // Only the last line may be short.
         for (const auto& measure : neighbour.GetMeasures()) {
             CMeasure& copy = *to.GetMeasure(measure->GetStaffIndex());
             const bool goesOn = !GetsMusic(measure->GetStaff());

@@ -13,6 +13,7 @@
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VisitingNotes.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/BarOperations.h"
 #include "Score/Operations/ChunkOperations.h"
@@ -82,11 +83,12 @@ CSystem* CSystemManager::InsertSystemWithUndo(CEditTransaction& transaction, int
                       {}};
     for (size_t i = 0; i < staves.size(); ++i)
         place.measures.push_back(transaction.NextObjectId());
-    // A short piece may end far from the margin. Then what is added behind it belongs into the same line. The long view
-    // has but one line of any piece.
+    // The last line may end far from the margin. Then what is added behind it belongs into the same line. The long view
+    // has but one line of any piece, and on a scan each line has its place.
+    const bool followsScan = part.pageSetup.FollowsScan();
     if (place.index == GetSystemCount() && part.GetScore()->GetViewMode() != CScore::LongView &&
-        !part.NeedsPagination() && part.CollectLines().size() == 1)
-        GetFirstSystem()->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
+        !part.NeedsPagination() && (!followsScan || part.CollectLines().size() == 1))
+        part.CollectLines().back()->FirstBar().SetParamWithUndo(transaction, CSystem::RightIndent, 0);
     transaction.Run<COpSystemIns>(place);
     CSystem* inserted = part.FindBarById(place.id);
     MoveDrumPatterns(transaction, part, [&](DrumTrackPlan& plan) { plan.MeasuresInserted(place.index, 1); });

@@ -1,8 +1,11 @@
 #include "Score/Layout/LayoutDraft.h"
 
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/LineRefill.h"
+#include "Score/Layout/PageChoice.h"
 #include "Score/Layout/SignsBesideNotes.h"
 #include "Score/Layout/SymbolHeights.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Part.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -52,6 +55,8 @@ void LayoutDraft::KeepLines(std::vector<size_t> ends)
 void LayoutDraft::FillLines(const std::vector<size_t>& lineCounts)
 {
     const CSystemManager::UpdatePause pause(part.GetSystemManager());
+    if (IsEdited())
+        DropShortLines(transaction, bars, part.pageSetup.GetPageFormat(0));
     if (!filler)
         filler.emplace(transaction, bars, part.pageSetup.GetPageFormat(0));
     else if (notesHaveMoved)
@@ -116,18 +121,31 @@ void LayoutDraft::PlaceNotes()
     }
 }
 
-std::vector<int32_t> LayoutDraft::GetWidths() const
+void LayoutDraft::EndLastLineEarly()
 {
-    std::vector<int32_t> widths;
+    const std::vector<SystemLine*> lines = part.CollectLines();
+    if (HasBarsPerLine() || lines.size() < 2 || lines.back()->GetRightIndent() != 0 || IsCancelled())
+        return;
+    const auto firstBarOf = [&](size_t line) { return static_cast<size_t>(lines[line]->FirstBar().GetIndex()); };
+    LineFiller asSpaced(transaction, bars, part.pageSetup.GetPageFormat(0));
+    if (asSpaced.EndLastLineEarly(firstBarOf(lines.size() - 2), firstBarOf(lines.size() - 1)))
+        PlaceSymbols(CountLinesOfPages(part));
+}
+
+std::vector<LayoutDraft::WidthOfBar> LayoutDraft::GetWidths() const
+{
+    std::vector<WidthOfBar> widths;
     for (const CSystem* bar : bars)
-        widths.push_back(bar->GetNominalWidth());
+        widths.push_back({bar->GetNominalWidth(), bar->GetParam(CSystem::RightIndent)});
     return widths;
 }
 
-void LayoutDraft::SetWidths(const std::vector<int32_t>& widths, size_t first, size_t end)
+void LayoutDraft::SetWidths(const std::vector<WidthOfBar>& widths, size_t first, size_t end)
 {
-    for (size_t i = first; i < end; ++i)
-        bars[i]->ResizeWithUndo(transaction, widths[i]);
+    for (size_t i = first; i < end; ++i) {
+        bars[i]->ResizeWithUndo(transaction, widths[i].width);
+        bars[i]->SetParamWithUndo(transaction, CSystem::RightIndent, widths[i].rightIndent);
+    }
 }
 
 } // namespace vx

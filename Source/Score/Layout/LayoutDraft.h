@@ -60,8 +60,21 @@ public:
     /// Does both, unless the user has cancelled.
     void LayOut(const std::vector<size_t>& lineCounts = {});
 
-    std::vector<int32_t> GetWidths() const;
-    void SetWidths(const std::vector<int32_t>& widths, size_t first, size_t end);
+    /// Lets a last line with little music end before the margin, once the others are chosen.
+    void EndLastLineEarly();
+
+    struct WidthOfBar
+    {
+        int32_t width;
+        int32_t rightIndent; ///< of the line that it opens
+
+        bool operator==(const WidthOfBar& other) const
+        {
+            return width == other.width && rightIndent == other.rightIndent;
+        }
+    };
+    std::vector<WidthOfBar> GetWidths() const;
+    void SetWidths(const std::vector<WidthOfBar>& widths, size_t first, size_t end);
 
 private:
     /// What the distances of its notes hang on: the width, what its signatures take of it, whether it opens a line,

@@ -462,6 +462,24 @@ void LineFiller::FillOnlyLine()
     FillLine(0, bars.size(), width);
 }
 
+bool LineFiller::EndLastLineEarly(size_t before, size_t last)
+{
+    constexpr double MostShare = 0.6; // of the line; more may as well reach the margin
+    const auto sumOfNotes = [&](size_t first, size_t end) {
+        return std::accumulate(bars.begin() + static_cast<std::ptrdiff_t>(first),
+                               bars.begin() + static_cast<std::ptrdiff_t>(end), 0.0,
+                               [](double sum, const Bar& bar) { return sum + static_cast<double>(bar.notes); });
+    };
+    const double stretch = FindRoomForNotes(before, last, lineWidth) / sumOfNotes(before, last);
+    const double free = FindRoomForNotes(last, bars.size(), lineWidth) - stretch * sumOfNotes(last, bars.size());
+    if (free < (1 - MostShare) * static_cast<double>(lineWidth) || bars.back().bar->GetNextSystem() != nullptr)
+        return false;
+    const auto indent = static_cast<int32_t>(free);
+    bars[last].bar->SetParamWithUndo(transaction, CSystem::RightIndent, indent);
+    FillLine(last, bars.size(), lineWidth - indent);
+    return true;
+}
+
 /// The notes of all bars are pulled apart alike.
 void LineFiller::FillLine(size_t first, size_t end, int64_t width)
 {

@@ -49,6 +49,9 @@ public:
     /// Returns which part of its line the emptiest one takes.
     double FindLeastFullness(const std::vector<size_t>& ends) const;
     void FillLines(const std::vector<size_t>& ends);
+    /// The notes of a last line that holds far less than the one before it stand as far apart as those, and it ends
+    /// before the margin. Given are the first bars of the two. Returns whether it does so.
+    bool EndLastLineEarly(size_t before, size_t last);
     /// Returns whether the bars of a line, but for an edited one, have such widths as it gives them. Those that are all
     /// equal have been chosen.
     bool HasFilledLineBut(const CSystem& edited) const;

@@ -79,7 +79,10 @@ void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bar
     DropShortLines(transaction, bars, page);
     const LayoutValues former(bars.front()->GetPart());
     LineFiller filler(transaction, bars, page, density);
-    filler.FillLines(filler.BreakAnew(linesBefore));
+    const std::vector<size_t> ends = filler.BreakAnew(linesBefore);
+    filler.FillLines(ends);
+    if (ends.size() > 1 && density == Density::Usual)
+        filler.EndLastLineEarly(ends.size() > 2 ? ends[ends.size() - 3] : 0, ends[ends.size() - 2]);
     former.MakeUndoable(transaction);
 }
 

@@ -174,8 +174,20 @@ public:
         FillNearlyEmptyPages();
         if (!wanted.areEnlarged)
             ShrinkStavesForNearlyEmptyPages();
+
+        draft.EndLastLineEarly();
     }
 
+    /// For music that has been edited. Where its lines stay, so does the end of the last one.
+    void RunOnLastLines()
+    {
+        const std::vector<LayoutDraft::WidthOfBar> widths = draft.GetWidths();
+        GiveLastLinesCompany();
+        if (!(draft.GetWidths() == widths))
+            draft.EndLastLineEarly();
+    }
+
+private:
     /// Nobody wants to turn the page for a single line: the others take its bars in, or else it gets company.
     void GiveLastLinesCompany()
     {
@@ -186,7 +198,6 @@ public:
         TryLineCounts([&](const Passage& passage) { return passage.lineCount + (isSingle(passage) ? 2 : 0); });
     }
 
-private:
     void ResizeStaves(double factor) { draft.ResizeStaves(factor, wanted); }
 
     void LayOutLikeFile(const std::vector<size_t>& linesOfFile)
@@ -292,7 +303,7 @@ private:
         const std::vector<double> factors = FindFactorsForAnotherLine(part);
         if (factors.empty())
             return;
-        const std::vector<int32_t> widths = draft.GetWidths();
+        const std::vector<LayoutDraft::WidthOfBar> widths = draft.GetWidths();
         const size_t pageCount = part.GetPages().size();
         const auto hasFewerPages = [&] { return part.GetPages().size() < pageCount; };
         double factor = 1;
@@ -383,7 +394,7 @@ private:
             std::equal(before.begin(), before.end(), lineCounts.begin(), isSame))
             return;
 
-        const std::vector<int32_t> widths = draft.GetWidths();
+        const std::vector<LayoutDraft::WidthOfBar> widths = draft.GetWidths();
         draft.FillLines(lineCounts);
         if (draft.GetWidths() == widths) // The music cannot be broken into so many.
             return;
@@ -539,7 +550,7 @@ void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const Symb
     LayoutDraft::Terms terms{sides};
     terms.formerSigns = &signs;
     terms.findFormerPages = findPages;
-    PageChooser(transaction, part, terms, {}, 1).GiveLastLinesCompany();
+    PageChooser(transaction, part, terms, {}, 1).RunOnLastLines();
 }
 
 std::vector<size_t> CountLinesOfPages(const CPart& part)

@@ -66,6 +66,8 @@ CSystem& InsertLineBeside(CEditTransaction& transaction, const SystemLine& line,
     CSystem* first = nullptr;
     for (int i = 0; i < barCount; ++i) {
         CSystem& bar = InsertBarBeside(transaction, model, before, width);
+        if (!part.pageSetup.FollowsScan())
+            bar.SetParamWithUndo(transaction, CSystem::RightIndent, 0); // Only the last line may be short.
         first = before && first != nullptr ? first : &bar;
     }
     if (barCount > 1)
