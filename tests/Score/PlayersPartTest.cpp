@@ -339,6 +339,21 @@ TEST_F(PlayersPartTest, AFineStandsOverTheFermataOfThePartThatIsLeft)
     EXPECT_GE(fine.GetPitch() - SignOf(tags::Jump).below, ExtentOfFermata(last).top + GapBetweenSigns);
 }
 
+TEST_F(PlayersPartTest, ACodaStaysBesideTheWordsThatLeadToItWhenBothMakeWayForNotes)
+{
+    BuildPart(1, 3, 20000);
+    AddNote(Measure(0, 0), MeasureWidth * 3 / 4, duration::Quarter, 16); // under the words
+    AddNote(Measure(0, 1), 0, duration::Quarter, 20);                    // under the sign
+    CBarlineChunk& barline = *Bar(0).GetEndBarline();
+    for (const CJumpChunk::Kind kind : {CJumpChunk::DalSegnoAlCoda, CJumpChunk::Coda})
+        barline.AddJump(std::make_unique<CJumpChunk>(document.NextObjectId(), kind));
+    const int32_t before = barline.GetJumps().front()->GetPitch();
+    Paginate();
+    KeepSignsClear(building, Line(0), true);
+    EXPECT_GT(barline.GetJumps().front()->GetPitch(), before);
+    EXPECT_EQ(barline.GetJumps().front()->GetPitch(), barline.GetJumps().back()->GetPitch());
+}
+
 TEST_F(PlayersPartTest, ATempoKeepsADistanceFromTheStemsUnderIt)
 {
     BuildPart(1, 1, 40000);

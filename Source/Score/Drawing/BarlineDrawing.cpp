@@ -115,23 +115,6 @@ std::vector<std::pair<int, int>> FindWordsAt(ScoreDrawContext& context, const Sy
     return words;
 }
 
-/// Returns how far from its barline a jump begins that the user has not moved. Where "D.S. al Coda" and the coda share
-/// a barline, the sign stands behind the words.
-int32_t UsualOffset(const CJumpChunk& jump, int32_t unit, bool opensLine, bool closesLine)
-{
-    const CBarlineChunk* barline = jump.GetBarline();
-    if (barline == nullptr || jump.GetXOffset() != 0 || opensLine)
-        return 0;
-    if (!jump.IsSign())
-        return closesLine ? -jump.GetReach().right * unit : 0; // The margin stays free.
-    const auto& jumps = barline->GetJumps();
-    const bool isBesideWords = std::any_of(jumps.begin(), jumps.end(), [&](const auto& other) {
-        return other->IsInstruction() && !other->IsHidden() && other->GetXOffset() == 0 &&
-               other->GetPitch() == jump.GetPitch();
-    });
-    return isBesideWords ? CJumpChunk::SpacesBesideInstruction * unit : 0;
-}
-
 } // namespace
 
 bool ShowsBarNumber(const CBarlineChunk& barline, bool opensLine, bool closesLine)
@@ -290,12 +273,25 @@ CJumpChunk::Reach CJumpChunk::GetReach() const
     }
 }
 
+int32_t CJumpChunk::FindUsualOffset(int32_t unit, bool opensLine, bool closesLine) const
+{
+    if (barline == nullptr || xOffset != 0 || opensLine)
+        return 0;
+    if (!IsSign())
+        return closesLine ? -GetReach().right * unit : 0; // The margin stays free.
+    const auto& jumps = barline->GetJumps();
+    const bool isBesideWords = std::any_of(jumps.begin(), jumps.end(), [&](const auto& other) {
+        return other->IsInstruction() && !other->IsHidden() && other->GetXOffset() == 0 && other->GetPitch() == height;
+    });
+    return isBesideWords ? SpacesBesideInstruction * unit : 0;
+}
+
 void CJumpChunk::AddBarlineHitItem(HitItemList& items, int32_t barlineX, int32_t unit, bool opensLine, bool closesLine)
 {
     // Instructions end a line; the signs that they lead to begin one.
     if ((opensLine && IsInstruction()) || (closesLine && IsSign()))
         return;
-    const int32_t x = barlineX + xOffset + UsualOffset(*this, unit, opensLine, closesLine);
+    const int32_t x = barlineX + xOffset + FindUsualOffset(unit, opensLine, closesLine);
     const Reach reach = GetReach();
     const auto [top, bottom] = ExtentOfSign(tags::Jump, height);
     items.Add(*this, x - reach.left * unit, bottom, x + reach.right * unit, top, x);
@@ -317,7 +313,7 @@ void CJumpChunk::DragTo(const PaintItem& handle, int32_t x, int32_t toHeight, CE
     const StaffLine& staffLine = handle.GetStaffLine();
     const bool opensLine = barline->GetFollowingBar() == &staffLine.GetSystemLine().FirstBar();
     const bool closesLine = barline->GetPrecedingBar() == &staffLine.GetSystemLine().LastBar();
-    const int32_t usual = UsualOffset(*this, staffLine.GetStaffSpace(), opensLine, closesLine);
+    const int32_t usual = FindUsualOffset(staffLine.GetStaffSpace(), opensLine, closesLine);
     transaction.Run<COpJumpSymbolPos>(*this, std::pair(toHeight, xOffset + usual + x - handle.x));
 }
 

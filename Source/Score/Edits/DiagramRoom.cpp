@@ -114,7 +114,8 @@ public:
                 if (jump->IsHidden() || (jump->IsSign() ? endsLine : opensLine))
                     continue;
                 const CJumpChunk::Reach width = jump->GetReach();
-                const int32_t middle = barlineX + jump->GetXOffset();
+                const int32_t middle =
+                    barlineX + jump->GetXOffset() + jump->FindUsualOffset(space, opensLine, endsLine);
                 found.emplace_back(
                     jump.get(), CRect(middle - width.left * space, YOf(jump->GetPitch() + SignOf(tags::Jump).above),
                                       middle + width.right * space, YOf(jump->GetPitch() - SignOf(tags::Jump).below)));

@@ -390,28 +390,39 @@ private:
             AddOther({x + measure.XOfPosition(other.from), x + measure.XOfPosition(other.to), other.extent.bottom,
                       other.extent.top});
         });
+        const int32_t space = staffLine.GetStaffSpace();
+        const bool closesLine = &measure == &staffLine.LastMeasure();
         for (const auto& jump : measure.GetSystem().GetEndBarline()->GetJumps()) {
-            const int32_t barline = x + measure.GetSystemWidth() + jump->GetXOffset();
+            const int32_t middle =
+                x + measure.GetSystemWidth() + jump->GetXOffset() + jump->FindUsualOffset(space, false, closesLine);
             const CJumpChunk::Reach width = jump->GetReach();
-            if (!jump->IsHidden())
-                jumps.emplace_back(jump.get(), Box{barline - width.left * staffLine.GetStaffSpace(),
-                                                   barline + width.right * staffLine.GetStaffSpace(),
+            if (!jump->IsHidden() && !(closesLine && jump->IsSign()))
+                jumps.emplace_back(jump.get(), Box{middle - width.left * space, middle + width.right * space,
                                                    jump->GetPitch() - SignOf(tags::Jump).below,
                                                    jump->GetPitch() + SignOf(tags::Jump).above});
         }
     }
 
-    /// They stand over the topmost staff, whose notes may be others now.
+    /// They stand over the topmost staff, whose notes may be others now. A sign stays beside the words of its barline.
     void KeepJumpsClear(CEditTransaction& transaction)
     {
         const bool isTopmost = staffLine.GetSystemLine().FirstVisibleStaff() == &staffLine;
-        for (auto& [jump, box] : jumps) {
-            if (const int32_t lift = isTopmost ? FindLift(box) : 0; lift > 0) {
-                transaction.Run<COpJumpSymbolPos>(*jump, std::pair(jump->GetPitch() + lift, jump->GetXOffset()));
+        for (auto first = jumps.begin(), end = first; first != jumps.end(); first = end) {
+            const CJumpChunk& model = *first->first;
+            end = std::find_if(first, jumps.end(), [&](const auto& other) {
+                return other.first->GetBarline() != model.GetBarline() || other.first->GetPitch() != model.GetPitch();
+            });
+            int32_t lift = 0;
+            for (auto each = first; each != end && isTopmost; ++each)
+                lift = std::max(lift, FindLift(each->second));
+            for (auto each = first; each != end; ++each) {
+                auto& [jump, box] = *each;
+                if (lift > 0)
+                    transaction.Run<COpJumpSymbolPos>(*jump, std::pair(jump->GetPitch() + lift, jump->GetXOffset()));
                 box.low += lift;
                 box.high += lift;
+                AddOther(box);
             }
-            AddOther(box);
         }
     }
 

@@ -53,6 +53,9 @@ public:
     /// How far behind the barline a sign stands, in staff spaces, when the barline also has an instruction: over the
     /// music that it begins, and apart from the words.
     static constexpr int SpacesBesideInstruction = 5;
+    /// Returns how far from its barline it stands when the user has not moved it. Where "D.S. al Coda" and the coda
+    /// share a barline and a height, the sign stands behind the words.
+    int32_t FindUsualOffset(int32_t unit, bool opensLine, bool closesLine) const;
     int32_t GetPitch() const { return height; }    ///< Despite its name, this returns a height.
     int32_t GetXOffset() const { return xOffset; } ///< Returns its distance from the barline.
     void SetPlace(int32_t newHeight, int32_t offset);
