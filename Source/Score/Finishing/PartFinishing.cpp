@@ -4,6 +4,7 @@
 #include "Resources/ResourceTables.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -171,6 +172,15 @@ public:
 
     /// Ties that skip a note of their voice go. Before the rhythm is known, a speck may pass for a rest that they skip.
     void RepairTies() { ScorePass(transaction, part).RepairTies(); }
+
+    void HoldWholeChords()
+    {
+        for (const auto& staff : manager.GetStaves())
+            for (CMeasure* measure : staff->GetMeasures())
+                for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                    for (const CStemChunk* chord : event->CollectStems())
+                        HoldWholeChord(*chord);
+    }
 
     const std::vector<DoubtfulNumber>& GetDoubtfulNumbers() const { return doubtfulNumbers; }
 
@@ -372,6 +382,35 @@ private:
         number(*manager.GetFirstSystem()->GetStartBarline());
         for (const auto& bar : manager.GetSystems())
             number(*bar->GetEndBarline());
+    }
+
+    /// A chord that is held into the same chord is held with all its notes. Of a dense one engravers leave out the
+    /// inner ties, or they are lost among its heads. A single tie is doubtful: within a bar it may well be a misread
+    /// slur.
+    void HoldWholeChord(const CStemChunk& chord)
+    {
+        constexpr size_t FewestTies = 2;
+        std::vector<CNoteChunk*> loose;
+        const CStemChunk* next = nullptr;
+        for (const auto& note : chord.GetNotes())
+            if (const CNoteChunk* tied = note->GetNextTiedNote())
+                next = tied->GetStem();
+            else
+                loose.push_back(note.get());
+        const auto goesOn = [&](const CNoteChunk* note) {
+            const CNoteChunk* target = note->FindTieTarget();
+            return target != nullptr && target->GetStem() == next &&
+                   target->GetAccidental() == CNoteChunk::NoAccidental;
+        };
+        if (loose.empty() || next == nullptr || next->GetNotes().size() != chord.GetNotes().size() ||
+            !std::all_of(loose.begin(), loose.end(), goesOn))
+            return;
+        const bool isSure = chord.GetNotes().size() - loose.size() >= FewestTies;
+        if (!isSure)
+            next->GetMeasure()->SetDoubtful();
+        if (isSure || next->GetMeasure() != chord.GetMeasure())
+            for (CNoteChunk* note : loose)
+                note->TieToTargetWithUndo(transaction, false, note->TiesBelow());
     }
 
     /// While a page is read the clefs of most bars aren't known, and with them what the key makes of a note. A note
@@ -661,6 +700,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     // Notes with other lengths may belong to other voices, and ties keep to a voice.
     finisher.UpdateVoicesFromFirstBar();
     finisher.RepairTies();
+    finisher.HoldWholeChords();
     // What is short or long by right is settled before the rest is doubted.
     finisher.EndUpbeatsWithTheirNotes();
     ReviewUnmarkedTriplets(transaction, *systemManager, finisher.GetDoubtfulNumbers());

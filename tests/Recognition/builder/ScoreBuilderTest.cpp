@@ -672,6 +672,43 @@ TEST_F(ScoreBuilder, AnOctaveWithTwoAccidentalsIsDoubtful)
     EXPECT_FALSE(staff.GetMeasure(1)->IsDoubtful());
 }
 
+TEST_F(ScoreBuilder, AChordThatIsHeldIsHeldWithAllItsNotes)
+{
+    // Three notes, again behind the barline and once more in that bar
+    const std::string chords = [] {
+        std::ostringstream symbols;
+        for (const int x : {300, 1000, 1400}) {
+            symbols << "stem 0 " << x + 22 << " 100 " << x + 25 << " 300 0 0\n";
+            for (const int y : {290, 250, 210})
+                symbols << "head 0 " << x << ' ' << y << ' ' << x + 25 << ' ' << y + 20 << " 0\n";
+        }
+        return symbols.str() + "barline 0 900 0 0 0 1\n barline 0 1900 0 0 0 1\n";
+    }();
+    const std::tuple<const char*, std::vector<size_t>, bool> cases[] = {
+        // the ties that were read, how many leave each chord in the end, and whether that is doubtful
+        {"tie 0 328 318 998 330\n tie 0 328 190 998 202 1", {3, 0, 0}, false},
+        {"tie 0 328 318 998 330", {3, 0, 0}, true},
+        {"tie 0 1028 318 1398 330", {0, 1, 0}, true},
+    };
+    for (const auto& [ties, expected, isDoubtful] : cases) {
+        CScoreDocument read;
+        SketchedPage page({{200}}, 2300);
+        page.Read(std::istringstream(chords + ties));
+        read.GetScore().MergePagePart(page.document.GetScore(), false, true);
+        CProgressInterface progress;
+        read.GetScore().FinishRecognition(progress);
+        const CStaff& staff = *read.GetScore().GetParts()[0]->GetSystemManager().GetStaff(0);
+        std::vector<size_t> tied;
+        for (const CMeasure* measure : staff.GetMeasures())
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                for (const CStemChunk* chord : event->CollectStems())
+                    tied.push_back(std::count_if(chord->GetNotes().begin(), chord->GetNotes().end(),
+                                                 [](const auto& note) { return note->GetNextTiedNote() != nullptr; }));
+        EXPECT_EQ(tied, expected) << ties;
+        EXPECT_EQ(staff.GetMeasure(1)->IsDoubtful(), isDoubtful) << ties;
+    }
+}
+
 TEST_F(ScoreBuilder, AMeasureWithNothingButGraceNotesIsDoubtful)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n grace 0 250 230 265 245\n note 0 300 230 325 250 2 0 0\n"
