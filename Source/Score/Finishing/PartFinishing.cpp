@@ -6,6 +6,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
@@ -288,6 +289,27 @@ public:
                     measure->IsVisible() && measure->CountVerticalEvents() == 0 && !measure->RepeatsLast() &&
                     !staff.IsOssia() && !staff.IsTablature() && !isHand(staff))
                     measure->SetDoubtful();
+        }
+    }
+
+    /// Each line repeats the clef, and one that changes there is announced at the end of the line before. Where it
+    /// isn't, a clef was missed in that line, and what stands behind its last known one may be read in the wrong clef.
+    void DoubtNotesBehindMissedClefs()
+    {
+        for (const auto& staff : manager.GetStaves()) {
+            const std::vector<CMeasure*>& measures = staff->GetMeasures();
+            size_t lastKnown = 0;
+            for (size_t i = 0; i < measures.size(); ++i) {
+                const CClefChunk *clef = measures[i]->FindClefAtStart(),
+                                 *before = i > 0 ? measures[i - 1]->GetEndClef() : nullptr;
+                const bool goesOn =
+                    i > 0 && measures[i - 1]->GetSystem().GetEndBarline()->GetKind() <= CBarlineChunk::Single;
+                if (goesOn && clef != nullptr && before != nullptr && clef->GetKind() != before->GetKind())
+                    for (size_t doubtful = lastKnown; doubtful < i; ++doubtful)
+                        measures[doubtful]->SetDoubtful();
+                if (measures[i]->FindChunkByTag(tags::Clef) != nullptr)
+                    lastKnown = i;
+            }
         }
     }
 
@@ -707,6 +729,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     finisher.DoubtImpureOctaves();
     finisher.DoubtLoneGraceNotes();
     finisher.DoubtEmptyMeasures();
+    finisher.DoubtNotesBehindMissedClefs();
     FillEndsOfVoices(transaction, *systemManager);
     DoubtSilentMeasures(*systemManager);
     finisher.EndLongBarsWithTheirNotes();

@@ -709,6 +709,31 @@ TEST_F(ScoreBuilder, AChordThatIsHeldIsHeldWithAllItsNotes)
     }
 }
 
+TEST_F(ScoreBuilder, NotesAreDoubtfulBehindAClefThatWasMissed)
+{
+    const std::string bass = std::to_string(ClefCode::Bass), change = std::to_string(ClefCode::Bass | ClefCode::Change);
+    // The second line begins in the bass clef. How the first one ends, and which of its measures are doubtful
+    const std::pair<std::string, std::vector<bool>> cases[] = {
+        {"barline 0 2290 0 0 0 1", {true, true, false}},
+        {"barline 0 2290 0 0 0 1\n clef 0 2240 170 2270 310 " + change, {false, false, false}},
+        {"barline 0 2290 0 0 0 2", {false, false, false}}, // another piece follows
+    };
+    for (const auto& [end, expected] : cases) {
+        CScoreDocument read;
+        SketchedPage page({{200}, {600}}, 2300);
+        page.Read(std::istringstream("clef 0 110 170 165 310 1\n note 0 600 230 625 250 2 0 0\n barline 0 900 0 0 0 1\n"
+                                     "note 0 1600 230 1625 250 2 0 0\n clef 1 110 570 165 710 " +
+                                     bass + "\n note 1 600 630 625 650 2 0 0\n barline 1 2290 0 0 0 1\n" + end));
+        read.GetScore().MergePagePart(page.document.GetScore(), false, true);
+        CProgressInterface progress;
+        read.GetScore().FinishRecognition(progress);
+        std::vector<bool> doubts;
+        for (const CMeasure* measure : read.GetScore().GetParts()[0]->GetSystemManager().GetStaff(0)->GetMeasures())
+            doubts.push_back(measure->IsDoubtful());
+        EXPECT_EQ(doubts, expected) << end;
+    }
+}
+
 TEST_F(ScoreBuilder, AMeasureWithNothingButGraceNotesIsDoubtful)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n grace 0 250 230 265 245\n note 0 300 230 325 250 2 0 0\n"
