@@ -203,11 +203,21 @@ private:
         for (const SpottedAccidental& twin :
              spotter.Along(head.head.Center().y, {head.rect.left - Pixels(WidestAccidental * 0.75), head.rect.left}))
             if (twin.code == AccidentalCode::Flat && twin.IsSure() &&
-                head.rect.left - twin.rect.right < Pixels(WidestGapOfFlats)) {
+                head.rect.left - twin.rect.right < Pixels(WidestGapOfFlats) &&
+                HasTwoStems({twin.rect.left, head.rect.right}, head.head.Center().y)) {
                 head.code = AccidentalCode::DoubleFlat;
                 head.rect.UnionWith(twin.rect);
             }
         return true;
+    }
+
+    /// From two columns, the network may see the same flat twice.
+    bool HasTwoStems(Span columns, int row) const
+    {
+        const CRect above = staff.context.image->Clipped(
+            {columns.first - Pixels(0.3), row - Pixels(1.7), columns.end, row - Pixels(0.7)});
+        Profile ink;
+        return staff.context.image->ColumnProfile(above, ink).StretchesAtLeast(2 * above.Height() / 3).size() > 1;
     }
 
     const StaffLocData& staff;
