@@ -626,16 +626,22 @@ TEST_F(MisreadMeasure, ShowsTheNumberOfARun)
 
 TEST_F(MisreadMeasure, IsDoubtfulWhereItHasTheOnlyTripletAndThatHasNoNumber)
 {
-    for (const bool hasOther : {true, false}) {
+    const std::pair<const char*, bool> others[] = {
+        // on the staff below; a doubt is never taken back
+        {"4:72 4:72 4:72 8t:72 8t:74 8t:76", false},
+        {"1:72 | 1:72 | 4:72 4:72 4:72 8t:72 8t:74 8t:76", false},
+        {"1:72 | 1:72 | 1:72 | 4:72 4:72 4:72 8t:72 8t:74 8t:76", true},
+    };
+    for (const auto& [below, isDoubtful] : others) {
         WriteShortScore(edit, Manager(), 0, "8t:72 8t:74 8t:76 4:72 4:74 4:76");
         Staff(0).GetSpanners().front()->SetHidden(true);
-        if (hasOther)
-            WriteShortScore(edit, Manager(), 1, "4:72 4:72 4:72 8t:72 8t:74 8t:76");
+        WriteShortScore(edit, Manager(), 1, below);
         const EditLevel level(edit, undo::Properties);
         ReviewUnmarkedTriplets(edit, Manager(), {});
-        EXPECT_EQ(Measure(0, 0).IsDoubtful(), !hasOther);
+        EXPECT_EQ(Measure(0, 0).IsDoubtful(), isDoubtful) << below;
         for (const int staff : {0, 1})
-            Measure(staff, 0).DeleteMusicWithUndo(edit);
+            for (CMeasure* measure : Staff(staff).GetMeasures())
+                measure->DeleteMusicWithUndo(edit);
     }
 }
 

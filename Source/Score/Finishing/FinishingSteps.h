@@ -93,7 +93,8 @@ struct DoubtfulNumber
 
 /// A triplet without a number is there to make its bar add up. Where the bar does so without it, it goes; where
 /// something is still wrong, its number tells what shortens the notes. A few are doubtful in music that shows no number
-/// at all. Larger tuplets show theirs there, and where one of these numbers was read after all.
+/// at all, and so is one without any other near it. Larger tuplets show their numbers there, and where one of these
+/// numbers was read after all.
 void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manager,
                             const std::vector<DoubtfulNumber>& numbers);
 

@@ -240,6 +240,33 @@ void ShowTupletNumber(CEditTransaction& transaction, CTupletChunkData& tuplet)
         finger->DeleteWithUndo(transaction);
 }
 
+/// Engravers leave the number out where the passage shows it. A tuplet without any other near it only makes its measure
+/// add up, in which something else may have been misread.
+static void DoubtLoneTuplets(const CSystemManager& manager)
+{
+    constexpr int NearestBars = 2;
+    struct Place
+    {
+        CMeasure* measure;
+        int count;
+        bool isHidden;
+    };
+    std::vector<Place> tuplets;
+    for (const auto& staff : manager.GetStaves())
+        for (const auto& spanner : staff->GetSpanners())
+            if (const auto* tuplet = dynamic_cast<const CTupletChunkData*>(spanner.get());
+                tuplet && tuplet->IsComplete())
+                tuplets.push_back(
+                    {tuplet->GetStartMarker()->GetMeasure(), tuplet->GetActualCount(), tuplet->IsHidden()});
+    for (const Place& lone : tuplets)
+        if (lone.isHidden && std::none_of(tuplets.begin(), tuplets.end(), [&](const Place& other) {
+                const bool isOther = other.measure != lone.measure || !other.isHidden;
+                return isOther && (other.count == lone.count || other.count == 2 * lone.count) &&
+                       std::abs(other.measure->GetIndex() - lone.measure->GetIndex()) <= NearestBars;
+            }))
+            lone.measure->SetDoubtful();
+}
+
 void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manager,
                             const std::vector<DoubtfulNumber>& numbers)
 {
@@ -279,6 +306,7 @@ void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manag
         ShowTupletNumber(transaction, *tuplet);
         measure.UpdateTiming();
     }
+    DoubtLoneTuplets(manager);
 }
 
 } // namespace vx
