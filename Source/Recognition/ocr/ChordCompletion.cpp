@@ -104,6 +104,7 @@ private:
     {
         name.Recognized = "*" + name.Recognized;
         name.SureLetters = " " + name.SureLetters;
+        name.Rivals.clear();
         AddNote(name, reason, recognizer.results);
     }
 
@@ -241,6 +242,7 @@ void DoubtNamesOnIllegiblePage(OcrResults& results)
     for (SymbolResult* const name : names) {
         name->Recognized += "*";
         name->SureLetters += " ";
+        name->Rivals.clear();
         AddNote(*name, "most names on the page cannot be read", results);
     }
 }

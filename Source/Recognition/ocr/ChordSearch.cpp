@@ -66,7 +66,7 @@ bool MayBe(const std::vector<ChordPart>& parts, char sign)
 
 } // namespace
 
-std::vector<ChordPart> FindPartsOfName(const std::vector<std::vector<ChordPart>>& partsAt)
+std::vector<ChordPart> FindPartsOfName(const std::vector<std::vector<ChordPart>>& partsAt, std::vector<CString>* rivals)
 {
     ChordSearch search(partsAt);
     Name nothing;
@@ -79,7 +79,9 @@ std::vector<ChordPart> FindPartsOfName(const std::vector<std::vector<ChordPart>>
     if (search.best.parts.empty() && parts.size() > 1 && MayBe(partsAt[parts[0].end], '%') &&
         MayBe(partsAt[parts[0].end], '#'))
         parts[1].text = UnreadPart;
-    if (!search.rival.parts.empty() && search.rival.price < search.best.price + PriceOfDoubt)
+    if (!search.rival.parts.empty() && search.rival.price < search.best.price + PriceOfDoubt) {
+        if (rivals != nullptr)
+            rivals->insert(rivals->end(), {search.best.text, search.rival.text});
         for (ChordPart& part : parts) {
             const auto isSame = [&](const ChordPart& other) {
                 return other.box == part.box && other.text == part.text;
@@ -87,6 +89,7 @@ std::vector<ChordPart> FindPartsOfName(const std::vector<std::vector<ChordPart>>
             if (std::none_of(search.rival.parts.begin(), search.rival.parts.end(), isSame))
                 part.text = UnreadPart;
         }
+    }
     return parts;
 }
 

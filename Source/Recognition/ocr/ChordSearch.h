@@ -23,7 +23,9 @@ constexpr const char* UnreadPart = "*"; ///< then DoubtfulWords.cpp asks another
 
 /// The cheapest parts that make the name of a chord; for each glyph it is given what may begin there, the cheapest
 /// first. What another chord has in their place stays unread when that costs no more. Parts that make no name are the
-/// cheapest ones, but a sign behind the root that may be a sharp as well as a flat stays unread.
-std::vector<ChordPart> FindPartsOfName(const std::vector<std::vector<ChordPart>>& partsAt);
+/// cheapest ones, but a sign behind the root that may be a sharp as well as a flat stays unread. If it is one of two
+/// chords, their names are added to the rivals.
+std::vector<ChordPart> FindPartsOfName(const std::vector<std::vector<ChordPart>>& partsAt,
+                                       std::vector<CString>* rivals = nullptr);
 
 } // namespace vx

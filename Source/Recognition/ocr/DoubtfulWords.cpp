@@ -1,5 +1,6 @@
 #include "Recognition/ocr/DoubtfulWords.h"
 
+#include "Recognition/ocr/ChordSuffix.h"
 #include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/MusicTerms.h"
@@ -8,6 +9,7 @@
 #include "Recognition/ocr/TesseractApi.h"
 #include "Recognition/ocr/WordExtent.h"
 #include "Recognition/page/RectGeometry.h"
+#include "Score/Chunks/Signs/GuitarChunkData.h"
 
 #include <algorithm>
 #include <string>
@@ -236,6 +238,17 @@ const char* WhyOtherChord(const CString& own, const CString& text)
                                        : nullptr;
 }
 
+/// Whether our engine wavers between two chords, of which this is one
+bool DecidesBetweenRivals(const SymbolResult& word, const CString& text)
+{
+    CGuitarChunkData chord;
+    return InterpretChordSuffix(text, chord) &&
+           std::any_of(word.Rivals.begin(), word.Rivals.end(), [&](const CString& rival) {
+               CGuitarChunkData other;
+               return ReadChordName(rival.ToStdString(), other) && other == chord;
+           });
+}
+
 /// Nearly one of the words that musicians use, such as "CFESC."
 bool ReadAsTerm(CString& text)
 {
@@ -458,7 +471,8 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, co
         const bool isAbbreviation =
             read.Recognized.Right(1) == "." && IsAbbreviatedTerm(read.Recognized.Left(read.Recognized.GetLength() - 1));
         if (IsChordName(read.Recognized)) {
-            if (const char* const reason = WhyOtherChord(word.Recognized, read.Recognized))
+            const char* const reason = WhyOtherChord(word.Recognized, read.Recognized);
+            if (reason != nullptr && !DecidesBetweenRivals(word, read.Recognized))
                 return keepOwn(reason);
         }
         else if (!isSure && !isSyllable && !isAbbreviation && !IsKnownWord(read.Recognized) &&

@@ -50,6 +50,7 @@ struct SymbolResult
     CString Guess{};        ///< of a rejected glyph: the networks' reading, which counts only beside other letters
     bool isSure = false;    ///< a character that the networks read as we do
     CString SureLetters{};  ///< of a word: "!" for each byte of sure characters, " " for others; empty when not known
+    std::vector<CString> Rivals{}; ///< of the name of a chord: two, if it is one of them
 };
 
 constexpr int SortedLineBase = 100;

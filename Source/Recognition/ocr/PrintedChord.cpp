@@ -202,7 +202,7 @@ SymbolResult PrintedChord::ReadWhole(int nextWord)
 
     SymbolResult whole = word;
     whole.Recognized = whole.SureLetters = "";
-    for (const ChordPart& part : WithoutTriplet(FindPartsOfName(partsAt))) {
+    for (const ChordPart& part : WithoutTriplet(FindPartsOfName(partsAt, &whole.Rivals))) {
         SymbolResult character;
         character.rect = part.box;
         whole.AppendText(part.text, character);

@@ -114,6 +114,15 @@ TEST(DoubtfulWords, AreSureWhenBothEnginesReadTheSame)
     EXPECT_STREQ(chosen("Schaller").SureLetters, "");
 }
 
+TEST(DoubtfulWords, TheOtherEngineDecidesBetweenTwoChords)
+{
+    SymbolResult word = Word("F*", "! ");
+    EXPECT_STREQ(ChooseReading(word, {Word("F9", "!!")}).at(0).Recognized, "F*") << "of which nothing else is known";
+    word.Rivals = {"F#", "F9"};
+    EXPECT_STREQ(ChooseReading(word, {Word("F9", "!!")}).at(0).Recognized, "F9");
+    EXPECT_STREQ(ChooseReading(word, {Word("F7", "!!")}).at(0).Recognized, "F*");
+}
+
 TEST(DoubtfulWords, TellWhyTheOtherReadingIsRefused)
 {
     std::string story;
