@@ -58,10 +58,13 @@ bool IsClutter(const StaffGauge& staff, const CRect& region)
     return (runs - columns * staff.params.LineCount()) * staff.space > MostRunsInSpace * columns * region.Height();
 }
 
-bool MakeLoop(const CArcheInfo& a, const CArcheInfo& b)
+/// Two ties of a chord curve away from each other, too, where the notes between them are close: theirs are the same
+/// heads, and letters have none.
+bool MakeLoop(const CLocMgrSet& set, const CArcheInfo& a, const CArcheInfo& b)
 {
+    const auto isTie = [&](const CArcheInfo& arc) { return IsTieBetweenNotes(StaffGauge(set, arc.staff), arc); };
     const auto areNear = [](CPoint p, CPoint q) { return std::hypot(p.x - q.x, p.y - q.y) < NearestEndsOfTwoArcs; };
-    return areNear(a.start, b.start) || areNear(a.end, b.end);
+    return (areNear(a.start, b.start) || areNear(a.end, b.end)) && !(isTie(a) && isTie(b));
 }
 
 bool LiesInBowl(const CArcheInfo& arc, const CArcheInfo& bowl)
@@ -406,7 +409,7 @@ void CLongSymbolRecognizer::RemoveArcPairs()
         for (size_t k = i + 1; k < arcs.size() && !dropped[i]; ++k)
             if (const CArcheInfo& other = arcs[k]; !dropped[k] && !other.IsHairpin() &&
                                                    other.convexDown != arc.convexDown &&
-                                                   (isInTitle ? LiesInBowl(other, arc) : MakeLoop(arc, other)))
+                                                   (isInTitle ? LiesInBowl(other, arc) : MakeLoop(set, arc, other)))
                 dropped[k] = true, dropped[i] = !isInTitle;
         dropped[i] = dropped[i] || isInTitle;
     }
