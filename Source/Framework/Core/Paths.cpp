@@ -69,6 +69,9 @@ CString FileNameForTitle(const CString& title)
     QString name = title.ToQString();
     name.replace(QRegularExpression(QStringLiteral(R"([/\\|])")), QStringLiteral("-"));
     name.remove(QRegularExpression(QStringLiteral(R"([:*?"<>]|\p{Cc})")));
+    constexpr int LongestName = 200; // in bytes; file systems take 255 with the extension and what stands before it
+    while (name.toUtf8().size() > LongestName)
+        name.chop(name.at(name.size() - 1).isLowSurrogate() ? 2 : 1);
     name.remove(QRegularExpression(QStringLiteral(R"([ .]+$)")));
     return CString(name.simplified());
 }

@@ -38,6 +38,9 @@ TEST(Paths, ATitleBecomesANameThatEveryDiskTakes)
                                       {"Trio op. 1.", "Trio op. 1"},
                                       {"Où vas-tu ?", "Où vas-tu"}})
         EXPECT_EQ(FileNameForTitle(title), name);
+    constexpr int MostBytes = 255;
+    const CString stanza(QStringLiteral("Schläfst du, mein Kind? ").repeated(20));
+    EXPECT_LT(FileNameForTitle(stanza).GetLength() + CString(".enf").GetLength(), MostBytes);
 }
 
 TEST(Paths, FullPathsLeadToTheSameFile)
