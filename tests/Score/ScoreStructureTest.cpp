@@ -873,6 +873,43 @@ TEST_F(ScoreStructure, WhatStandsBesideTheTitleStaysThereInAPart)
     EXPECT_NEAR(after[0].box.top, before[0].box.top, Tolerance);
 }
 
+TEST_F(ScoreStructure, APieceThatIsMovedBehindAnotherKeepsItsTitle)
+{
+    for (const char* title : {"Air", "Bourree"}) {
+        CSystemManager& source = AddSource(title, 1, {{"Flute", "1:72"}});
+        sources.back()->GetScore().title = title;
+        source.GetPart().showTitle = true;
+    }
+    Read();
+    JoinAll();
+    std::vector<CScrStrucDoc> records = map.BuildStructure(layout);
+    std::vector<CScrStrucPart::Segment>& pieces = records.at(0).scoreParts.at(0).parts.at(0).segments;
+    std::reverse(pieces.begin(), pieces.end());
+    CScoreDocument document;
+    ASSERT_EQ(CScoreStructure4().FillNewDocument(document, records[0]), CScoreStructure4::Result::Built);
+    std::string titles;
+    for (const CMeasure* measure :
+         document.GetScore().GetParts().front()->GetSystemManager().GetStaff(0)->GetMeasures())
+        for (const auto& chunk : measure->GetChunks())
+            if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
+                titles += QString::fromStdU32String(text->GetTextData().GetLine(0)).toStdString() + " ";
+    EXPECT_EQ(titles, "Bourree Air ");
+}
+
+TEST_F(ScoreStructure, APianoPieceBehindOneForASingleStaffKeepsItsBrace)
+{
+    using bracketing::Brace;
+    AddSource("I", 1, {{"Piano", "1:76"}});
+    const CSystemManager& piano = AddSource("II", 1, {{"Piano", "1:72"}, {" ", "1:48"}});
+    piano.GetStaff(0)->SetBracketing(Brace.member | Brace.starts);
+    piano.GetStaff(1)->SetBracketing(Brace.member | Brace.ends);
+    Read();
+    JoinAll();
+    const CSystemManager& bars = Build();
+    ASSERT_EQ(bars.GetNormalStaffCount(), 2);
+    EXPECT_EQ(bars.GetStaff(0)->GetBracketing() & (Brace.member | Brace.starts), Brace.member | Brace.starts);
+}
+
 TEST_F(ScoreStructure, TheTitleOfALaterPieceStandsInTheMiddleAndItsComposerAtTheRight)
 {
     for (const char* title : {"Air", "Bourree"}) {

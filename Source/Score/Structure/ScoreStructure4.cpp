@@ -382,12 +382,39 @@ private:
     /// Brackets and barlines go as far as they did in the sources.
     void JoinStaves()
     {
-        const CStaffBracketing before(part);
-        CStaffBracketing groups = before;
+        CStaffBracketing groups(part);
+        std::vector<std::pair<const CStaff*, const CStaff*>> neighbours;
+        for (size_t i = 1; i < newStaves.size(); ++i) {
+            neighbours.push_back(FindNeighbours(i - 1, i));
+            const auto& [upper, lower] = neighbours.back();
+            for (const BracketGroup& group : bracketing::Groups) {
+                if (&upper->GetManager() != &lower->GetManager() || !AreInOneGroup(*upper, *lower, group))
+                    continue;
+                for (const auto& [staff, source] : {std::pair(newStaves[i - 1], upper), {newStaves[i], lower}}) {
+                    int32_t& flags = groups.entries[staff->GetIndex()].flags; // The first piece may have had one staff.
+                    flags = (flags & ~group.all) | (source->GetBracketing() & group.all);
+                }
+            }
+        }
+        const CStaffBracketing before = groups;
         for (size_t i = 1; i < newStaves.size(); ++i)
-            groups.JoinAsBefore(*newStaves[i - 1], *newStaves[i], GetFirstSource(i - 1), GetFirstSource(i));
+            groups.JoinAsBefore(*newStaves[i - 1], *newStaves[i], *neighbours[i - 1].first, *neighbours[i - 1].second);
         groups.CloseGroups(before);
         groups.Apply(transaction);
+    }
+
+    /// The sources of two staves in a movement that has both in one score, as a piano's hands; otherwise the first
+    /// ones.
+    std::pair<const CStaff*, const CStaff*> FindNeighbours(size_t upperStaff, size_t lowerStaff) const
+    {
+        for (const Piece& upper : pieces) {
+            for (const Piece& lower : pieces) {
+                if (upper.staff == upperStaff && lower.staff == lowerStaff && upper.firstBar == lower.firstBar &&
+                    &upper.source->GetPart() == &lower.source->GetPart())
+                    return {upper.source, lower.source};
+            }
+        }
+        return {&GetFirstSource(upperStaff), &GetFirstSource(lowerStaff)};
     }
 
     /// Whether no other staff above it plays the same movement of the same source.
@@ -643,7 +670,6 @@ private:
             return each->IsVisible() && !each->GetStaff().IsOssia();
         });
         CMeasure& measure = normal == measures.end() ? *bar.GetFirstVisibleMeasure() : **normal;
-        const CScore& score = *part.GetScore();
         const CPart& source = first->source->GetPart();
         const CScore& own = *source.GetScore();
         if (const CSystem* next = bar.GetNextSystem();
@@ -655,7 +681,9 @@ private:
             mark->ChangeWithUndo(transaction, tempo.beatUnit, tempo.dots, tempo.beatsPerMinute);
             mark->SetShownWithUndo(transaction, false);
         }
-        if (own.title == score.title && own.composer == score.composer)
+        if (HasTitleOfScore(*first) && std::all_of(pieces.begin(), pieces.end(), [&](const Piece& piece) {
+                return piece.firstBar > firstBar || HasTitleOfScore(piece);
+            }))
             return; // It is another movement of the same work.
         const auto add = [&](const CString& words, bool isShown, int32_t style) {
             const TextData text(words, style);
@@ -672,6 +700,12 @@ private:
             part.showTitle = part.showComposer = false;
         else if (hasTitle || hasComposer)
             EndPieceBefore(bar);
+    }
+
+    bool HasTitleOfScore(const Piece& piece) const
+    {
+        const CScore &score = *part.GetScore(), &own = *piece.source->GetPart().GetScore();
+        return own.title == score.title && own.composer == score.composer;
     }
 
     /// Whether the page of the source has the same beside its title.
