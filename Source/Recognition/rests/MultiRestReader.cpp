@@ -166,7 +166,7 @@ double CMultiRestReader::StrokeStretch(int lastColumn)
     bar.right = first + 1;
     if (first > lastColumn)
         return 0;
-    while (bar.left > from && RunAt(bar.left - 1).black && RunAt(bar.left - 1).Length() > lineThickness + 1)
+    while (bar.left > from && !IsEmptyAt(bar.left - 1))
         --bar.left;
     while (bar.right <= lastColumn && isStroke(bar.right))
         ++bar.right;

@@ -242,6 +242,10 @@ TEST_F(LooseGlyphs, TheBarOfALongRestMayStandApartFromItsStrokes)
     EXPECT_TRUE(isFound(100) && isFound(300) && isFound(500));
     EXPECT_EQ(reader.bar, CRect(500, 120, 602, 160));
     EXPECT_FALSE(isFound(700));
+
+    page.Fill({280, 138, 300, 142}); // Its line of the staff is thicker than the others.
+    page.Runs();
+    EXPECT_TRUE(isFound(300));
 }
 
 /// Quarter rests have their hook at the right, shorter ones at the left.
