@@ -119,7 +119,7 @@ const auto& Passes()
              page.symbols.barlines.Complete();
              page.symbols.barlines.RemoveBarlinesOn(page.symbols.graceNotes.Rects());
          }},
-        {"breath marks", Text | Barlines | Clefs | Keys | Stems | GraceNotes, Stems | Directions,
+        {"breath marks", Text | Barlines | Signatures | Stems | GraceNotes, Stems | Directions,
          [](PageInWork& page) { FindBreathMarks(page.symbols); }},
         {"frets", Clefs | Times, Clefs | Frets, [](PageInWork& page) { page.symbols.tabNumbers.Run(page.barlines); }},
         {"octave lines", 0, OctaveLines, [](PageInWork& page) { page.symbols.octaveLines.Run(); }},

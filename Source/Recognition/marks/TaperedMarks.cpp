@@ -204,8 +204,8 @@ void FindBreathMarks(CLocMgrSet& set)
         const auto isBreathMark = [&](const CRect& rect) {
             return standsAtTop(rect) && !standsAtNote(rect) && !set.breathMarks.Overlaps(RectToXYWH(rect)) &&
                    !set.graceNotes.Overlaps(RectToXYWH(rect)) && !set.keySignatures.Overlaps(RectToXYWH(rect)) &&
-                   !LiesInTextBesideStaff(set, rect) && !IsPartOfWord(staff, rect) &&
-                   !StandsBeforeMusic(set, index, rect);
+                   !set.timeSignatures.Overlaps(RectToXYWH(rect)) && !LiesInTextBesideStaff(set, rect) &&
+                   !IsPartOfWord(staff, rect) && !StandsBeforeMusic(set, index, rect);
         };
         const int first = std::min(record.First().Top(), record.Last().Top()) - int(HighestAboveStaff * s),
                   last = std::max(record.First().Top(), record.Last().Top()) + s;
