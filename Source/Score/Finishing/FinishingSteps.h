@@ -63,7 +63,7 @@ CTupletChunkData& AddUnmarkedTuplet(CEditTransaction& transaction, const std::ve
                                     int actual, int normal, std::optional<int> voice = std::nullopt);
 
 /// The end of a section, and a bar that may complete it: the upbeat with which that section began, or the next one
-/// does.
+/// does, or the whole movement did.
 struct SectionEnd
 {
     CSystem* end;

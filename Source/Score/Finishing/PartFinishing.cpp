@@ -329,7 +329,9 @@ private:
     void EndTogether(CSystem& end, CSystem& upbeat)
     {
         const CTimeSignatureChunk* metre = end.GetTimeSignature().get();
-        const bool makeUpOne = metre != nullptr && upbeat.GetTimeSignature().get() == metre &&
+        const CTimeSignatureChunk* ofUpbeat = upbeat.GetTimeSignature().get();
+        const bool makeUpOne = metre != nullptr && ofUpbeat != nullptr &&
+                               ofUpbeat->GetMeasureLength() == metre->GetMeasureLength() &&
                                end.GetContentLength() > 0 && upbeat.GetContentLength() > 0 &&
                                end.GetContentLength() + upbeat.GetContentLength() == metre->GetMeasureLength();
         const bool endWasFree = !end.FollowsMetre();
@@ -645,7 +647,7 @@ std::vector<SectionEnd> FindSectionEnds(const CSystemManager& manager)
 {
     std::vector<SectionEnd> sections;
     CSystem* first = manager.GetFirstSystem();
-    CSystem* sectionStart = first;
+    CSystem *sectionStart = first, *movementStart = first; // All parts of a rondo lead back to its beginning.
     for (const auto& bar : manager.GetSystems()) {
         const CBarlineChunk& end = *bar->GetEndBarline();
         CSystem* next = bar->GetNextSystem();
@@ -654,9 +656,14 @@ std::vector<SectionEnd> FindSectionEnds(const CSystemManager& manager)
                 sections.push_back({bar.get(), next});
             continue;
         }
-        for (CSystem* upbeat : {next != nullptr ? next : first, sectionStart})
+        std::vector<CSystem*> upbeats = {next != nullptr ? next : first, sectionStart};
+        if (movementStart != sectionStart)
+            upbeats.push_back(movementStart);
+        for (CSystem* upbeat : upbeats)
             if (upbeat != bar.get())
                 sections.push_back({bar.get(), upbeat});
+        if (end.GetKind() == CBarlineChunk::Final)
+            movementStart = next;
         if (end.GetStartingEndings() == 0) // A second ending still belongs to the section.
             sectionStart = next;
     }

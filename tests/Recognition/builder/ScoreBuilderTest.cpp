@@ -581,6 +581,19 @@ TEST_F(ScoreBuilder, AShortBarBeforeARepeatSignStaysAsItIsPrinted)
     EXPECT_EQ(Finish().GetSystem(3)->GetContentLength(), 3 * QuarterNote / 2);
 }
 
+TEST_F(ScoreBuilder, EachPartOfARondoLeadsBackToTheUpbeatOfItsTheme)
+{
+    // Each part ends with a quarter and an eighth.
+    AddPage({{200}}, "time 0 150 200 190 280 2 4\n note 0 300 230 325 250 5 0 0\n barline 0 400 0 0 0 1\n"
+                     "note 0 500 230 525 250 4 0 0\n note 0 600 230 625 250 5 0 0\n barline 0 700 0 0 0 5\n"
+                     "note 0 800 230 825 250 4 0 0\n note 0 900 230 925 250 4 0 0\n barline 0 1000 0 0 0 1\n"
+                     "note 0 1100 230 1125 250 4 0 0\n note 0 1200 230 1225 250 5 0 0\n barline 0 1300 0 0 0 5\n"
+                     "note 0 1400 230 1425 250 4 0 0\n note 0 1500 230 1525 250 4 0 0\n");
+    const CSystem& end = *Finish().GetSystem(3);
+    EXPECT_EQ(end.GetContentLength(), 3 * QuarterNote / 2);
+    EXPECT_FALSE(end.AnyDurationError());
+}
+
 TEST_F(ScoreBuilder, AFirstBarThatLacksALittleIsNoUpbeat)
 {
     AddPage({{200}}, "time 0 150 200 190 280 4 4\n note 0 300 230 325 250 3 1 0\n barline 0 500 0 0 0 1\n"
