@@ -30,7 +30,7 @@ const char* const Usage = R"(usage: text-check score|lines|dump ENGINE DICTIONAR
   score       lists the lyrics, chords, texts and expressions of the recognised score, with lyrics under any staff
   lines       lists the lines of text on the first page as "PASS: [x y width height] WORDS", in pixels of the file, and
               again after each pass that has changed them. In between, notes tell why:
-                chord         what each glyph in the name of a chord may be, alone or "with the next" one, with its
+                chord         what each glyph in the name of a chord may be, alone or "with 1 more" behind it, with its
                               price; and who has changed or doubted the name. "%" is a flat, and "*" what nobody could
                               read; with one in its name, a chord becomes a text.
                 no chords     the line isn't searched for chords, as too few of its words are like names

@@ -35,6 +35,8 @@ constexpr double LowestFigure = 0.55, LowestSign = 0.7, TallestSmallLetter = 0.9
 // By its own height
 constexpr double NarrowestPair = 0.6, WidestTallM = 1.2;
 
+constexpr double PriceOfPieces = 0.45; // of letters that were cut apart, where what was read makes no name
+
 constexpr const char* Signs = "%#";
 constexpr const char* CrossedRing = "m7b5";
 constexpr const char* UnreadBowl = "$";
@@ -76,7 +78,9 @@ std::string Describe(const std::vector<std::vector<ChordPart>>& partsAt)
         text << (glyph == 0 ? "" : " | ");
         std::set<std::string> known; // The cheapest come first.
         for (const ChordPart& part : partsAt[glyph]) {
-            const std::string printed = part.text.ToStdString() + (part.end > glyph + 1 ? " with the next" : "");
+            const size_t more = part.end - glyph - 1;
+            const std::string printed =
+                part.text.ToStdString() + (more > 0 ? " with " + std::to_string(more) + " more" : "");
             if (!known.insert(printed).second)
                 continue;
             text << (known.size() == 1 ? "" : " or ") << printed;
@@ -316,6 +320,8 @@ std::vector<ChordPart> PrintedChord::PartsAt(size_t index) const
         else if (index > 0 && !glyph.isSure && IsNew(next)) // the halves of a 7 that touches its root
             AddPart({both, index + 2, recognizer.LikeliestAt(both), PriceOfDoubt}, parts);
     }
+    if (index > 0)
+        AddMajor(index, parts);
     std::stable_sort(parts.begin(), parts.end(),
                      [](const ChordPart& a, const ChordPart& b) { return a.price < b.price; });
     if (parts.empty())
@@ -337,14 +343,34 @@ void PrintedChord::ReadAgain(const CRect& box, size_t end, std::vector<ChordPart
         add("+", 0);
     if (IsBowlOfFlat(box))
         add("%", PriceOfDoubt);
-    if (IsMajor(box))
-        add("maj", PriceOfDoubt);
     if (box.Width() > NarrowestPair * box.Height()) {
         const int column = ThinnestColumn(
             {box.left + box.Width() / 4, box.top, box.right - box.Width() / 4, box.bottom}); // in the middle half
         add(recognizer.LikeliestAt({box.left, box.top, column, box.bottom}) +
                 recognizer.LikeliestAt({column, box.top, box.right, box.bottom}),
             2 * PriceOfDoubt);
+    }
+}
+
+/// In soft print the letters of "maj" touch, also the 7 behind them, and may have been cut apart anywhere.
+void PrintedChord::AddMajor(size_t index, std::vector<ChordPart>& parts) const
+{
+    CRect box;
+    for (size_t end = index; end < characters.size(); ++end) {
+        const SymbolResult& glyph = characters[end];
+        if (glyph.isSure || (end > index && glyph.rect.left - box.right > WidestCrack * root.Height()))
+            return;
+        box.UnionWith(glyph.rect);
+        const CRect capital(box.left, box.top, box.left + root.Height() / 2,
+                            root.top + int(RowTolerance * root.Height()));
+        const CString letters = HasInk(capital) ? "Maj" : "maj";
+        const double price = end == index ? PriceOfDoubt : PriceOfPieces;
+        const int column = ThinnestColumn({box.left + 2 * box.Width() / 3, box.top, box.right - 1, box.bottom});
+        if (IsMajor(box))
+            AddPart({box, end + 1, letters, price}, parts);
+        else if (IsMajor({box.left, box.top, column, box.bottom}) &&
+                 IsSeven(recognizer.InkIn({column, box.top, box.right, box.bottom})))
+            AddPart({box, end + 1, letters + "7", price}, parts);
     }
 }
 
@@ -424,14 +450,16 @@ bool PrintedChord::IsBowlOfFlat(const CRect& box) const
            !HasInk({inside.left, middle, inside.right, middle + 1});
 }
 
-/// It is wider than any letter. The dot of its j is as high as the root, and only the foot of that j goes below it.
+/// It is wider than any letter. At its right end is the j: its dot is as high as the root, and only its foot goes below
+/// that. There is nothing above the a.
 bool PrintedChord::IsMajor(const CRect& box) const
 {
-    const int size = root.Height(), foot = root.bottom + int(FootOfJ * size);
-    return box.Width() >= NarrowestMajor * size && box.Width() <= WidestMajor * size &&
+    const int size = root.Height(), width = box.Width(), foot = root.bottom + int(FootOfJ * size),
+              small = root.top + int(RowTolerance * size), a = box.left + 3 * width / 5, j = box.left + 7 * width / 10;
+    return width >= NarrowestMajor * size && width <= WidestMajor * size &&
            std::abs(box.top - root.top) <= RowTolerance * size && box.bottom > foot &&
-           HasInk({box.Center().x, foot, box.right, box.bottom}) &&
-           !HasInk({box.left, foot, box.Center().x, box.bottom});
+           !HasInk({a, box.top, j, small}) && HasInk({j, box.top, box.right, small}) &&
+           !HasInk({box.left, foot, j, box.bottom}) && HasInk({j, foot, box.right, box.bottom});
 }
 
 /// It is as tall as the root, and under the left end of its bar there is nothing. A flat has its stem there, and a

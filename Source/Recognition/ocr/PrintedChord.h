@@ -31,6 +31,7 @@ private:
 
     std::vector<ChordPart> PartsAt(size_t index) const;
     void ReadAgain(const CRect& box, size_t end, std::vector<ChordPart>& parts) const;
+    void AddMajor(size_t index, std::vector<ChordPart>& parts) const;
     void AddPart(const ChordPart& part, std::vector<ChordPart>& parts) const;
     bool CanBe(const CString& text, const ChordPart& part) const;
     bool IsRaised(const CRect& box) const;    ///< as no bass is

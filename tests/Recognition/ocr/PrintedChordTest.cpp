@@ -9,6 +9,7 @@
 #include <iterator>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -274,20 +275,32 @@ TEST(PrintedChord, MayStandAloneWithLettersThatTouch)
     EXPECT_STREQ(recognizer.results.lines[0][0].Recognized, "cMaj7");
 }
 
-/// In soft print, the networks see one letter there, such as a "w".
+/// In soft print, the networks see one letter there, such as a "w", or several that were cut apart anywhere.
 TEST(PrintedChord, TheLettersOfMajMayTouch)
 {
     const CRect dot(96, 20, 103, 26), footOfJ(90, 59, 103, 69), footOfBracket(36, 59, 43, 69);
-    for (const auto& [foot, wanted] : {std::pair(footOfJ, "Cmaj7"), std::pair(footOfBracket, "Cw7")}) {
+    const struct
+    {
+        CRect foot;
+        std::vector<std::pair<int, const char*>> glyphs; ///< where they end
+        const char* name;
+    } cases[] = {
+        {footOfJ, {{107, "w"}}, "Cmaj7"},
+        {footOfJ, {{76, "m"}, {90, "!"}, {107, "i"}}, "Cmaj7"},
+        {footOfBracket, {{107, "w"}}, "Cw7"},
+    };
+    for (const auto& test : cases) {
         NameOnPage name;
         for (int stroke = 36; stroke < 107; stroke += 12)
             name.Paint({stroke, 31, stroke + 7, 59});
-        for (const CRect& ink : {CRect(36, 31, 103, 35), dot, foot})
+        for (const CRect& ink : {CRect(36, 31, 103, 35), dot, test.foot})
             name.Paint(ink);
         name.Add({0, 20, 34, 58}, "C", true);
-        name.Add({36, 20, 107, 69}, "w");
+        int left = 36;
+        for (const auto& [end, text] : test.glyphs)
+            name.Add({std::exchange(left, end), 20, end, 69}, text);
         name.Add({109, 20, 133, 58}, "7", true);
-        EXPECT_EQ(name.Read(), wanted);
+        EXPECT_EQ(name.Read(), test.name);
     }
 }
 
