@@ -21,6 +21,7 @@ constexpr double ClearlyOff = 0.3;                        // its middle from tha
 constexpr double NearestLine = 0.85, FarthestLine = 1.75; // from one ledger line to the next
 constexpr double OnLine = 0.2, LeastBeyondLine = 0.4;     // the middle of a head from the last ledger line before it
 constexpr double LooseBeyondLine = 0.6, MostBeyondLine = 1.1;
+constexpr double LongestOverhang = 0.8; // of a ledger line
 constexpr double ShortestStem = 2.5;
 constexpr double FarthestSecond = 0.85;
 constexpr double LeastBesideStaff = 0.3, MostBesideStaff = 0.85; // the same where there is no ledger line
@@ -169,11 +170,11 @@ private:
             int end = y;
             while (SticksOut(end + outwards))
                 end += outwards;
-            const double gap = spacesFromLast((y + end) / 2);
-            if (gap > FarthestLine || 2 * std::abs(end - y) >= space)
+            const std::optional<int> line = MiddleOfLedgerLine(std::min(y, end), std::max(y, end));
+            if (!line || spacesFromLast(*line) > FarthestLine)
                 return std::nullopt;
-            if (gap >= NearestLine)
-                ++count, last = (y + end) / 2;
+            if (spacesFromLast(*line) >= NearestLine)
+                ++count, last = *line;
             y = end;
         }
         const double beyond = spacesFromLast(middle) - (count == 0 ? outwards * ShiftOfChord() : 0);
@@ -186,6 +187,23 @@ private:
             return std::nullopt;
         const int steps = 4 + 2 * count + isBeyond;
         return MiddlePosition + (above ? steps : -steps);
+    }
+
+    /// Of rows that stick out. A slur right beside the line makes them too many, but it goes on where the line has
+    /// ended.
+    std::optional<int> MiddleOfLedgerLine(int top, int bottom) const
+    {
+        const auto isTooThick = [&] { return 2 * (bottom - top) >= space; };
+        const bool isSecond = std::any_of(notes.begin(), notes.end(), [&](const CLocNote& other) {
+            return other.leftOfStem != note.leftOfStem; // It would make them too many as well.
+        });
+        if (isTooThick() && !isSecond) {
+            while (top <= bottom && GoesOn(top))
+                ++top;
+            while (top <= bottom && GoesOn(bottom))
+                --bottom;
+        }
+        return top > bottom || isTooThick() ? std::nullopt : std::optional((top + bottom) / 2);
     }
 
     /// And not the stem of another note, which may stand right beside this one.
@@ -204,9 +222,27 @@ private:
                 columns += IsLine(x, y - 1) || IsLine(x, y);
             return columns >= length - (length > 3);
         };
+        const Span columns = ColumnsOfHead();
+        return isInk(columns.first - length - 1) || isInk(columns.end + 1);
+    }
+
+    /// To where ledger lines have ended, and as thin as a slur.
+    bool GoesOn(int y) const
+    {
+        const int reach = int(LongestOverhang * space);
+        const Span columns = ColumnsOfHead();
+        for (const int x : {columns.first - reach, columns.end + reach})
+            for (const int row : {y - 1, y})
+                if (const Run run = image.ColumnRunAt(x, row); run.black && 2 * run.Length() < space)
+                    return true;
+        return false;
+    }
+
+    Span ColumnsOfHead() const
+    {
         const int width = note.filled ? headWidth : 0; // its box may be narrower than the head
-        return isInk(std::min(head.left, note.leftOfStem ? stem.left - width : stem.left) - length - 1) ||
-               isInk(std::max(head.right, note.leftOfStem ? stem.right : stem.right + width) + 1);
+        return {std::min(head.left, note.leftOfStem ? stem.left - width : stem.left),
+                std::max(head.right, note.leftOfStem ? stem.right : stem.right + width)};
     }
 
     /// The ends of a line, however short they are, make a row wider than those above and below it.

@@ -178,14 +178,17 @@ TEST_F(DrawnStems, HaveTheirHeadsWhereTheInkIs)
     {
         int middle;
         std::vector<int> ledgerLines;
-        int found, position;
+        int found, position, slur = 0; ///< which runs through the head
     };
     // Above the staff, old print sets the ledger lines farther apart than those of the staff.
-    const Case cases[] = {{250, {}, 130, 131},    {250, {}, 131, 131},         {240, {}, 131, 132},
-                          {177, {177}, 139, 138}, {138, {177, 152}, 142, 141}, {152, {177, 152}, 141, 140}};
+    const Case cases[] = {{250, {}, 130, 131},         {250, {}, 131, 131},         {240, {}, 131, 132},
+                          {177, {177}, 139, 138},      {138, {177, 152}, 142, 141}, {152, {177, 152}, 141, 140},
+                          {180, {180}, 137, 138, 174}, {180, {180}, 137, 138, 186}};
     int x = 100;
-    for (const auto& [middle, ledgerLines, found, position] : cases) {
+    for (const auto& [middle, ledgerLines, found, position, slur] : cases) {
         page.Head({x, middle});
+        if (slur != 0)
+            page.Fill({x - 45, slur - 4, x + 45, slur + 4});
         for (const int y : ledgerLines)
             page.Fill({x - 20, y - 1, x + 20, y + 1});
         CLocStem stem = Stem(x - 14, middle, middle + 70);
