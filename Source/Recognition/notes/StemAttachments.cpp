@@ -103,11 +103,23 @@ void GiveDotToNearestHead(CLocStem& stem, const CRect& dot, const StaffLocData& 
 
 } // namespace
 
+/// Where two voices meet, the heads of one may stand between those of the other and their accidentals.
+int LeftOfOtherVoice(const CLocStem& stem, const StaffLocData& staff)
+{
+    const int reach = 3 * staff.context.Space() / 2; // with room for a dot
+    int left = stem.notesRect.left;
+    for (const CLocStem& other : staff.stems)
+        if (other.pointsDown != stem.pointsDown && other.notesRect.left < stem.notesRect.left &&
+            other.notesRect.right > stem.notesRect.left - reach)
+            left = std::min(left, other.notesAccRect.left);
+    return left;
+}
+
 int AttachAccidentals(CLocStem& stem, const StaffLocData& staff, bool isSecondLook)
 {
     const auto order = stem.OrderedNotes();
     AccidentalsOfHeads heads;
-    int columnsLeft = INT_MAX;
+    int columnsLeft = isSecondLook ? LeftOfOtherVoice(stem, staff) : INT_MAX;
     for (const CLocNote& note : stem.notes)
         if (note.HasAccidental())
             columnsLeft = std::min(columnsLeft, note.accRect.left);
@@ -315,12 +327,16 @@ bool RemoveOverlappedAccidentals(CLocStem& stem, const CLocStem& keeper, const S
     const auto areOneHead = [](const CLocNote& note, const CLocNote& other) {
         return note.position == other.position && MostlyOverlaps(note.headRect, other.headRect);
     };
+    // Those of heads a fifth apart may stand over each other, with their ends side by side.
+    const auto areOver = [](const CRect& one, const CRect& other) {
+        return 5 * std::abs(one.Center().y - other.Center().y) >= 3 * std::min(one.Height(), other.Height());
+    };
     bool changed = false;
     for (CLocNote& note : stem.notes)
         for (const CLocNote& other : keeper.notes)
             if (CRect both; note.HasAccidental() && other.HasAccidental() && !areOneHead(note, other) &&
-                            both.Intersect(note.accRect, other.accRect) && both.Width() >= staff.height / 8 &&
-                            both.Height() >= staff.height / 4) {
+                            !areOver(note.accRect, other.accRect) && both.Intersect(note.accRect, other.accRect) &&
+                            both.Width() >= staff.height / 8 && both.Height() >= staff.height / 4) {
                 note.ClearAccidental();
                 changed = true;
             }

@@ -15,6 +15,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
+#include "Score/ShortScore.h"
 #include "Score/Staff.h"
 
 #include <QScopeGuard>
@@ -818,6 +819,12 @@ TEST_F(NotePages, AccidentalsThatWerePunchedTooHighOrTooLowAreRead)
         x += 150;
     }
     EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "-8/4# 0/4# 0/4# 0/4# 0/4# 0/4#\n");
+}
+
+TEST_F(NotePages, AFlatIsReadThoughTheOtherVoiceStandsBetweenItAndItsHead)
+{
+    const RecognizedScore page(CRecogList{{{"", {CRecogItem{TEST_DATA "/recognition/flat-behind-other-voice.tif"}}}}});
+    EXPECT_THAT(ListShortScore(page.Part(), 0), testing::HasSubstr("66"));
 }
 
 TEST_F(NotePages, NaturalsOfTheFirstChordOfABarAreNeitherAKeyNorATime)

@@ -7,6 +7,7 @@
 #include "Recognition/notes/LedgerLines.h"
 #include "Recognition/notes/LooseTremolos.h"
 #include "Recognition/notes/NoteSlots.h"
+#include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemLocalisation.h"
 #include "Recognition/notes/StemPasses.h"
 #include "Recognition/notes/StemlessNoteCollector.h"
@@ -63,6 +64,20 @@ protected:
     StaffTable table;
     CLocMgrSet set{page.Runs(), table};
 };
+
+TEST_F(DrawnStems, TwoVoicesKeepTheirNaturalsWhenThoseTouchEachOther)
+{
+    constexpr int Height = 60; // a fifth is 40 rows
+    for (const auto& [position, isKept] : {std::pair(134, true), {137, false}}) {
+        CLocStem upper = Stem(300, 130, 200, "L138"), lower = Stem(300, 230, 300, "L" + std::to_string(position));
+        for (CLocStem* stem : {&upper, &lower}) {
+            CLocNote& note = stem->notes[0];
+            note.accidental = AccidentalCode::Natural;
+            note.accRect = CRect(CPoint(245, note.headRect.Center().y - Height / 2), CSize(16, Height));
+        }
+        EXPECT_EQ(RemoveOverlappedAccidentals(lower, upper, Staff().context), !isKept) << position;
+    }
+}
 
 TEST_F(DrawnStems, AreFoundWhenBrokenOrCloseToABarline)
 {
