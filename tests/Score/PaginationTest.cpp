@@ -746,6 +746,41 @@ TEST_F(PaginationTest, APageBreakGoesWithTheMusicThatFilledThePageBeforeIt)
     CheckEach({{"most of a movement", deleteBars(4, 15), expect("4 4 | 4 4 | 4 4 4 4 4")}});
 }
 
+TEST_F(PaginationTest, APageBreakGoesWhenItWouldLeaveALineAloneThatHasGotNoRoomBeforeIt)
+{
+    BuildPart(1, 15, 60000);
+    Part().pageSetup = LooseLeaves(60000, 5 * LineHeight);
+    for (const int bar : {5, 10})
+        SetBreak(bar, CBarlineChunk::BreakPage);
+    ASSERT_EQ(Paginate(), "1 1 1 1 1 | 1 1 1 1 1 | 1 1 1 1 1");
+    const auto addStaff = [&] {
+        EditWholeLines(edit, Part(),
+                       [&] { Part().InsertStaffWithUndo(edit, 1, CStaff::Normal, Manager().GetStaff(0)); });
+    };
+    CheckEach({{"a staff more", addStaff, [&] {
+                    Paginate();
+                    for (const auto& page : Part().GetPages())
+                        EXPECT_TRUE(page->GetLines().size() > 1 || page == Part().GetPages().back()) << Breaks();
+                }}});
+}
+
+TEST_F(PaginationTest, SmallerStavesSavePagesAlsoWhereEachEndsInABreak)
+{
+    constexpr int BarCount = 280;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    Paginate();
+    const size_t pageCount = Part().GetPages().size();
+    ASSERT_GE(pageCount, 4U);
+    for (size_t page = 1; page < pageCount; ++page)
+        SetBreak(Part().GetPages()[page]->GetLines().front()->FirstBar().GetIndex(), CBarlineChunk::BreakPage);
+    score.ScaleWithUndo(building, 60);
+    Paginate();
+    EXPECT_LE(Part().GetPages().size(), pageCount / 2) << Breaks();
+}
+
 TEST_F(PaginationTest, APageThatBeginsAsBeforeShouldKeepTheNumberOfItsLines)
 {
     constexpr int32_t Width = 20000;

@@ -58,21 +58,22 @@ bool LinesOnPages::KeepOnPage(CEditTransaction& transaction, size_t page, size_t
     return false;
 }
 
-/// Returns the bar behind a page that ends on its upper half for no movement's sake, or null.
-static CSystem* FindBarBehindEmptyPage(const ScorePage& page)
+/// Returns the bar behind a page that ends early for no movement's sake, when its music takes less than this share of
+/// it, or null.
+static CSystem* FindBarBehindEmptyPage(const ScorePage& page, double share)
 {
     int32_t used = page.GetHeaderHeight() + page.GetUsedHeight();
     for (const auto& line : page.GetLines()) // The gaps between lines are as wide as a full page has made them.
         used -= std::max(line->GetSpaceBeforeLine(), 0);
-    return EndsWithinMovement(page) && used < page.GetContentHeight() / 2
+    return EndsWithinMovement(page) && used < share * page.GetContentHeight()
                ? page.GetLines().back()->LastBar().GetNextSystem()
                : nullptr;
 }
 
-BreaksBehindFullPages::BreaksBehindFullPages(CPart& part) : part(part)
+BreaksBehindFullPages::BreaksBehindFullPages(CPart& part, double share) : part(part), share(share)
 {
     for (const auto& page : part.GetPages()) {
-        if (const CSystem* next = FindBarBehindEmptyPage(*page))
+        if (const CSystem* next = FindBarBehindEmptyPage(*page, share))
             others.insert({next->GetPrevSystem()->GetId(), next->GetId()});
     }
 }
@@ -81,7 +82,7 @@ void BreaksBehindFullPages::DropBehindEmptyPages(CEditTransaction& transaction) 
 {
     part.Paginate(false);
     for (size_t page = 0; page < part.GetPages().size();) {
-        CSystem* next = FindBarBehindEmptyPage(*part.GetPages()[page]);
+        CSystem* next = FindBarBehindEmptyPage(*part.GetPages()[page], share);
         if (next == nullptr || others.count(next->GetId()) != 0 || others.count(next->GetPrevSystem()->GetId()) != 0) {
             ++page;
             continue;

@@ -30,22 +30,25 @@ private:
     std::vector<size_t> lineCounts; ///< of the pages
 };
 
-/// A page break within a movement suits the bars before it. When so many of these go that less than half of their page
-/// is left, the music goes on there instead, unless it was as empty before:
+/// A page break within a movement suits the bars before it. When so many of these go, or get no room on their page,
+/// that the break ends one that is less than half full, the music goes on there instead, unless it was as empty before.
+/// An edit that gives all music another size or other paper leaves no page less than two thirds full:
 ///
 ///     const BreaksBehindFullPages breaks(part);
-///     ...                                         // the edit, which takes bars
+///     ...                                         // the edit
 ///     breaks.DropBehindEmptyPages(transaction);
 class BreaksBehindFullPages
 {
 public:
-    explicit BreaksBehindFullPages(CPart& part); ///< The part must be paginated.
+    static constexpr double HalfFull = 0.5, NearlyFull = 0.67;
+    explicit BreaksBehindFullPages(CPart& part, double share = HalfFull); ///< The part must be paginated.
 
     void DropBehindEmptyPages(CEditTransaction& transaction) const; ///< It paginates.
 
 private:
     CPart& part;
-    std::set<int32_t> others; ///< the ids of bars on both sides of a break on the upper half of a page
+    const double share;
+    std::set<int32_t> others; ///< the ids of bars on both sides of a break behind such a page
 };
 
 /// For an edit that has given all lines other distances: each page takes as many of them as fit, and the gaps that had

@@ -115,13 +115,16 @@ void EditWholeLines(CEditTransaction& transaction, CPart& part, const std::funct
 {
     bool wasAlone = false;
     double formerHeight = 0;
+    std::optional<BreaksBehindFullPages> breaks;
     part.VisitPaper([&] {
+        breaks.emplace(part);
         wasAlone = HasLoneLastLine(part);
         formerHeight = FindHeightOfLines(part);
     });
     KeepPageTexts(transaction, part, edit);
     if (part.pageSetup.FollowsScan() || part.GetScore()->GetViewMode() == CScore::LongView)
         return;
+    KeepPageTexts(transaction, part, [&] { breaks->DropBehindEmptyPages(transaction); });
     part.Relayout();
     constexpr double MuchLower = 0.95;
     const bool mayRefill = FindHeightOfLines(part) < MuchLower * formerHeight && MaySavePage(transaction, part);
@@ -148,7 +151,8 @@ bool HasCrowdedWords(const CPart& part) { return !FindBarsWithCrowdedWords(part)
 
 PageRefill::PageRefill(CEditTransaction& transaction, CPart& part)
     : transaction(transaction), part(part), areOurs(HasFilledLines(transaction, part)),
-      hadLoneLine(HasLoneLastLine(part)), lines(part), breaks(part), barCount(part.GetSystemManager().GetSystemCount()),
+      hadLoneLine(HasLoneLastLine(part)), lines(part), breaks(part),
+      breaksForOtherSize(part, BreaksBehindFullPages::NearlyFull), barCount(part.GetSystemManager().GetSystemCount()),
       pageCount(part.GetPages().size()), renewal(part)
 {}
 
@@ -204,8 +208,8 @@ bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide
         respaced.insert(respaced.end(), others.begin(), others.end());
     }
     PlaceAnew(respaced, mayBreakAnew);
-    if (losesBars)
-        breaks.DropBehindEmptyPages(transaction); // Some lines have gone into others.
+    if (losesBars || part.GetPages().size() > pageCount)
+        breaks.DropBehindEmptyPages(transaction); // Some lines have gone into others, or to another page.
     renewal.PutTitlesBack(transaction);
     return !changed.empty();
 }
@@ -257,6 +261,9 @@ void PageRefill::RunOnAllLines()
         }
     }
     RefillAllLines(transaction, part);
+    part.Paginate(false);
+    if (part.GetPages().size() <= pageCount) // Smaller lines leave room on all pages, before these are filled.
+        breaksForOtherSize.DropBehindEmptyPages(transaction);
     std::optional<PageTexts> head = std::exchange(texts, std::nullopt);
     PlaceAnew(ListBars(), true);
     FinishPages(std::move(head));
@@ -265,6 +272,8 @@ void PageRefill::RunOnAllLines()
 /// No line or two should be alone on a last page for want of a little room.
 void PageRefill::FinishPages(std::optional<PageTexts> head)
 {
+    if (!part.pageSetup.FollowsScan())
+        breaksForOtherSize.DropBehindEmptyPages(transaction);
     SaveLastPage(transaction, part);
     texts = std::move(head);
     PutTextsBack();

@@ -162,6 +162,7 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
 {
     Paginate(false);
     const FormerLines lines(*this);
+    const BreaksBehindFullPages breaks(*this, BreaksBehindFullPages::NearlyFull);
     const bool wasScanned = pageSetup.FollowsScan();
     const bool isOnPaper = !wasScanned && !setup.FollowsScan();
     std::optional<LinesOnPaper> linesBefore;
@@ -194,6 +195,8 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     }
     if (renewal)
         KeepSignsClear(transaction, *this);
+    if (renewal && isOnPaper)
+        breaks.DropBehindEmptyPages(transaction);
     if (isOnPaper)
         AlignCutLines(transaction, *this);
     if (roomOfFoot > 0)
