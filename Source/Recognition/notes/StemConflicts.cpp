@@ -130,9 +130,12 @@ public:
         }
         if (!SettleMisplacedHeads())
             return StemWithoutHeads();
-        const int lead = StemSupport(a, b) - StemSupport(b, a);
-        if (a.pointsDown == b.pointsDown)
+        int lead = StemSupport(a, b) - StemSupport(b, a);
+        if (a.pointsDown == b.pointsDown) {
+            if (lead == 0) // The strokes of an accidental before a displaced head are short.
+                lead = IsFullStem(a) - IsFullStem(b);
             return GiveWay(lead > 0 || (lead == 0 && a.pointsDown == (a.stemRect.left < b.stemRect.left)) ? b : a);
+        }
         if (lead != 0) {
             lead > 0 ? RemoveHeads(b, involvedOfB) : RemoveHeads(a, involvedOfA);
             return StemWithoutHeads();
@@ -264,6 +267,8 @@ private:
                                   RectsOverlap(other.flagRect, stem.stemRect) && LengthBelow(stem) > space;
         return (hangsDown || standsUp || runsIntoFlag) + (stem.stemRect.Height() > (4 * staff.height + 6) / 7);
     }
+
+    bool IsFullStem(const CLocStem& stem) const { return stem.stemRect.Height() >= ShortestFullStem(staff); }
 
     static const CLocStem* GiveWay(CLocStem& stem)
     {

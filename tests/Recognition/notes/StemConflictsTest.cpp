@@ -334,6 +334,13 @@ TEST_F(DrawnStems, KeepAllHeadsOfAChordWhoseOtherSideGoesOnInTheFlag)
     EXPECT_EQ(Heads(stem), "down 135 133 131");
 }
 
+TEST_F(DrawnStems, KeepADisplacedHeadAgainstTheStrokeOfItsAccidental)
+{
+    CLocStem chord = Stem(300, 145, 270, "R141 R137 L136"), natural = Stem(273, 186, 238, "R136");
+    EXPECT_EQ(ResolveStemPair(chord, natural, Staff().context), &natural);
+    EXPECT_EQ(Heads(chord), "down 141 137 136");
+}
+
 TEST_F(DrawnStems, StayWithTheirBeamsWhenOthersComeAndGo)
 {
     page.Fill({300, 150, 403, 160});
