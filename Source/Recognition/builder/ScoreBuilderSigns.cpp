@@ -94,13 +94,14 @@ void CScoreBuilder::AddKeySignature(int cursor, const CRect& rect, int kind, int
 
 CTimeSignatureChunk* CScoreBuilder::AddTimeSignature(int cursor, const CRect& rect, int first, int second)
 {
-    const Place place = MeasureAt(cursor, rect.left);
+    const int centre = (rect.left + rect.right) / 2; // A slur that crosses it may lead out of its bar.
+    const Place place = MeasureAt(cursor, centre);
     if (!place || CursorSystem(cursor).rect.right < rect.left + CursorSystem(cursor).staves.front().Space())
         return nullptr;
     const auto signature = std::make_shared<CTimeSignatureChunk>(NextId());
     signature->SetSignature(first != 0 ? first : second, first != 0 ? second : 0, true);
     CTimeSignatureChunk::InsertAt(*place.bar, signature);
-    WidenHeader(*place.bar, place.offset + ToUnits(rect.Width()));
+    WidenHeader(*place.bar, place.offset + ToUnits(rect.right - centre));
     return signature.get();
 }
 

@@ -543,6 +543,18 @@ TEST_F(ScoreBuilder, ASectionWithANewMetreMayBeginWithAnUpbeat)
     EXPECT_EQ(marks, "....!");
 }
 
+TEST_F(ScoreBuilder, ATimeSignatureOnASlurStaysInItsBar)
+{
+    // Its rectangle has taken in a piece of the slur, and begins before the barline.
+    AddPage({{200}}, "time 0 150 200 190 280 4 4\n note 0 300 230 325 250 2 0 0\n barline 0 600 0 0 0 1\n"
+                     "time 0 585 200 650 280 2 4\n note 0 800 230 825 250 3 0 0\n barline 0 1100 0 0 0 1\n"
+                     "note 0 1300 230 1325 250 3 0 0\n");
+    std::vector<int32_t> lengths;
+    for (const auto& bar : Finish().GetSystems())
+        lengths.push_back(bar->GetMeasure(0)->GetMeasureLength());
+    EXPECT_THAT(lengths, ElementsAre(WholeNote, WholeNote / 2, WholeNote / 2));
+}
+
 TEST_F(ScoreBuilder, ABarThatARepeatSignCutsInTwoIsPlayedAsOne)
 {
     AddPage({{200}}, "time 0 150 200 190 280 4 4\n note 0 300 230 325 250 2 0 0\n barline 0 500 0 0 0 1\n"
