@@ -385,7 +385,7 @@ void PrintedChord::AddPart(const ChordPart& part, std::vector<ChordPart>& parts)
     };
     if (part.text == "'") { // It may be a half of a 7. But it also looks like a small 7 or 9, and none is so tall.
         if (part.box.Height() >= TallestSmallLetter * root.Height())
-            add(recognizer.HasHoleAt(part.box) ? "9" : IsSeven(part.box) ? "7" : "", part.price);
+            add(recognizer.HasHoleAt(part.box) ? "9" : HasBarOfSeven(part.box) ? "7" : "", part.price);
         return;
     }
     if (part.text.IsEmpty() || part.text == UnreadPart)
@@ -462,13 +462,22 @@ bool PrintedChord::IsMajor(const CRect& box) const
            !HasInk({box.left, foot, j, box.bottom}) && HasInk({j, foot, box.right, box.bottom});
 }
 
+/// At its top. Its stroke does not come to the left at once.
+bool PrintedChord::HasBarOfSeven(const CRect& box) const
+{
+    const int left = box.left, top = box.top, width = box.Width(), height = box.Height();
+    return HasInk({left, top, left + width / 3, top + height / 3}) &&
+           !HasInk({left, top + 2 * height / 5, left + width / 4, top + height / 2});
+}
+
 /// It is as tall as the root, and under the left end of its bar there is nothing. A flat has its stem there, and a
 /// sharp another bar.
 bool PrintedChord::IsSeven(const CRect& box) const
 {
-    const int left = box.left, top = box.top, width = box.Width(), height = box.Height();
-    return height >= TallestSmallLetter * root.Height() && HasInk({left, top, left + width / 3, top + height / 3}) &&
-           !HasInk({left, top + height / 2, left + width / 4, top + 3 * height / 4});
+    const int top = box.top, height = box.Height();
+    return height >= TallestSmallLetter * root.Height() &&
+           HasInk({box.left, top, box.left + box.Width() / 3, top + height / 3}) &&
+           !HasInk({box.left, top + height / 2, box.left + box.Width() / 4, top + 3 * height / 4});
 }
 
 /// Thin, and from the top right corner to the bottom left one

@@ -38,6 +38,7 @@ private:
     bool HasLongFoot(const CRect& box) const; ///< as an E has, and an F has not
     bool IsBowlOfFlat(const CRect& box) const;
     bool IsMajor(const CRect& box) const; ///< the letters of "maj", where they touch
+    bool HasBarOfSeven(const CRect& box) const;
     bool IsSeven(const CRect& box) const;
     bool IsStroke(const CRect& box) const;
     int ThinnestColumn(const CRect& box) const;
