@@ -83,10 +83,12 @@ std::vector<Chain> GroupDashes(const std::vector<CRect>& components, const CRect
                                         [&](const Chain& other) { return Continues(other.back(), dash, space); });
         (chain == chains.end() ? chains.emplace_back() : *chain).push_back(dash);
     }
-    // Two dots may be specks, or what is left of a letter; a dotted line has more.
+    // Two dots may be specks, or what is left of a letter; a dotted line has more. Over a single note there is room for
+    // one dash.
     const auto isNoLine = [](const Chain& chain) {
         const auto isDot = [](const CRect& dash) { return dash.Width() <= dash.Height(); };
-        return chain.size() < 2 || (chain.size() == 2 && std::any_of(chain.begin(), chain.end(), isDot));
+        return chain.size() == 1 ? chain[0].Width() < 2 * chain[0].Height()
+                                 : chain.size() == 2 && std::any_of(chain.begin(), chain.end(), isDot);
     };
     chains.erase(std::remove_if(chains.begin(), chains.end(), isNoLine), chains.end());
     return chains;
@@ -183,9 +185,9 @@ struct LineEnd
 {
     LineEnd(const CRunLengthImage& image, const Chain& chain, int space) : x(FollowLine(image, chain.back(), space))
     {
-        const CRect& dash = chain[chain.size() > 2 ? chain.size() - 2 : 1];
-        const int left = x - space / 2,
-                  right = x + std::clamp(chain[1].right - chain[0].right + 2, space / 2, 2 * space);
+        const CRect& dash = chain[chain.size() > 2 ? chain.size() - 2 : chain.size() - 1];
+        const int step = chain.size() > 1 ? chain[1].right - chain[0].right + 2 : 2 * space;
+        const int left = x - space / 2, right = x + std::clamp(step, space / 2, 2 * space);
         const auto strokeOf = [&](int top, int bottom) {
             const Profile columns = image.Columns({left, top, right, bottom});
             return std::pair(columns.Max({0, columns.Size()}), left + columns.IndexOfMax({0, columns.Size()}));
@@ -239,17 +241,19 @@ void OctaveLineRecogniser::ScanBand(int staff, const CRect& band)
     const int space = set.Staves()[staff].space;
     const std::vector<CRect> components = FindComponents(set.Image(), band);
     const auto addLine = [&](const Chain& chain, int firstColumn) {
+        const LineEnd end(set.Image(), chain, space);
+        if (chain.size() == 1 && end.hook == None)
+            return;
         std::optional<CRect> line = ReadOctaveMark(set, components, chain.front(), space);
         if (!line || line->left < firstColumn)
             return;
-        const LineEnd end(set.Image(), chain, space);
         line->right = std::max(line->right, end.x - space / 2);
         Add(staff, *line, end.hook);
     };
-    for (const Chain& chain : GroupDashes(components, band, space))
-        addLine(chain, band.left);
-    // The number of a bar may stand before the line of an ending that goes on.
+    // The number of a bar may stand before the line of an ending that goes on, or before a speck.
     const int afterNumber = set.Staves()[staff].xStart + RoomOfClef * space;
+    for (const Chain& chain : GroupDashes(components, band, space))
+        addLine(chain, chain.size() == 1 ? afterNumber : band.left);
     for (const CRect& box : components)
         if (const Chain line = PiecesOfLine(set.Image(), box, space);
             !line.empty() && !HasLineBefore(components, line.front(), space))

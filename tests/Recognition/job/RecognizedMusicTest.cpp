@@ -302,6 +302,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"Its last dash may be as long as several", "octave-line-with-closed-gaps",
          "4:72 4:74 4:76 4:77 | 4:93 4:95 4:96 4:93 | 4:79 4:77 4:76 4:74"},
         {"It may begin right behind the clef", "heavy-octave-line-behind-clef", "4:76 4:79 4:81 4:84"},
+        {"Over a single note it has one dash and its hook", "octave-line-of-one-note",
+         "4:45 4:40 | 2:21 | 4:48 4:31 | 2:48"},
         {"The hook of a line may reach down to the staff", "octave-line-near-staff",
          "4:65 4:69 4:72 | 2:77 4:76 | 4:89 4:88 4:86 | 4:84 4:81 4:77 | 2.:79 | 4:60 4:58 4:57 | 4:55 4:53 4:52 | "
          "2.:53 | 8:81 8:79 8:77 8:76 8:74 8:72 | 4:81 4:84 4:81 | 2.:53 | 4:60 4:64 4:67"},
