@@ -37,15 +37,29 @@ void RemoveDuplicateHeads(CLocStem& chord)
     chord.stemRect = chord.boundRect = chord.notesRect;
 }
 
+/// Whether a line goes on for so many columns to its left or right. A tie that begins beside its end is another stroke.
+bool GoesOn(const CRect& line, int outwards, int columns, const CRunLengthImage& page)
+{
+    constexpr int Slope = 2; // rows
+    Span rows{line.top, line.bottom};
+    int x = outwards < 0 ? line.left - 1 : line.right;
+    for (const int end = std::clamp(x + outwards * columns, -1, page.Width()); x != end; x += outwards) {
+        Run ink = page.ColumnRunAt(x, rows.first);
+        if (!ink.black && ink.end < rows.end)
+            ink = page.ColumnRunAt(x, ink.end);
+        if (!ink.black)
+            return false;
+        rows = {std::max(ink.start, line.top - Slope), std::min(ink.end, line.bottom + Slope)};
+    }
+    return true;
+}
+
 /// Whether a line under a head goes on beside it, unlike a ledger line, which at most another head shares.
 bool IsOfHairpin(const CRect& line, const StaveParams& staff)
 {
     const int reach = int(LongestEndOfLedgerLine * staff.Space());
-    const auto goesOnIn = [&](int left, int right) {
-        return staff.image->Columns(staff.image->Clipped({left, line.top - 2, right, line.bottom + 2})).min > 0;
-    };
     const bool isThin = 2 * line.Height() <= staff.Space(); // not the heads of a chord that have run together
-    return isThin && (goesOnIn(line.left - reach, line.left) || goesOnIn(line.right, line.right + reach));
+    return isThin && (GoesOn(line, -1, reach, *staff.image) || GoesOn(line, +1, reach, *staff.image));
 }
 
 /// The "o" of a word looks like a whole note, but no lines lead from it to the staff. Nor do they from a whole note of

@@ -289,6 +289,7 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "4:64 4:62 4:60 4:62 | 1:60 | 4:62 4:64 4:65 4:62 | 1:60 | 4:64 2.:62 | 1:60"},
         {"The note below a fermata is read", "whole-note-under-fermata",
          "8:71 4:67 8:64 2:62 | 8t:67 8t:67 8t:67 4:71 4.:69 8:67 | 1:67"},
+        {"A ledger line ends where a tie begins beside it", "tied-whole-chord", "4:r 2:r | 1:59+64+67"},
         {"A speck on a staff line is no stroke through the whole note there", "whole-notes-on-ragged-lines",
          "2.:64+67+70+72 2.:65+69+72 | 1.:64+67+69+73 | 4:r 8:62+65+69 4:62+65+69 8:r 4:r!"},
         {"A tie may be hardly wider than a head, with a flag beside it", "short-ties-behind-flags",
