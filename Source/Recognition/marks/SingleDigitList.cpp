@@ -6,6 +6,7 @@
 #include "Recognition/marks/Words.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
+#include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
 
@@ -127,7 +128,18 @@ bool SingleDigitList::MayStandAt(const XYWHRect& box, int staff) const
     const StaveParams& context = set.StaffData(staff).context;
     return set.IsInsidePage(box) && HasSizeOfDigit(box, context.Space()) &&
            !StandsAtStartOfStaff(set, staff, RectFromXYWH(box)) && !SharesColumnWithSignature(box, staff) &&
-           !LiesOnWedge(set, RectFromXYWH(box)) && !IsHookOfBracket(set.Image(), box, context.Space());
+           !IsNumberOfVerse(box) && !LiesOnWedge(set, RectFromXYWH(box)) &&
+           !IsHookOfBracket(set.Image(), box, context.Space());
+}
+
+/// As in "2. Da kommt der Mai".
+bool SingleDigitList::IsNumberOfVerse(const XYWHRect& box) const
+{
+    const auto isItsLine = [&](const LineResult& line) {
+        return !line.empty() && line.front().Recognized.FindAnyOf(".") >= 0 &&
+               2 * RectIntersectionArea(line.front().rect, RectFromXYWH(box)) > box.Area() && ReadsLikeVerse(line);
+    };
+    return std::any_of(set.TextLines().begin(), set.TextLines().end(), isItsLine);
 }
 
 /// The engines make words of several digits in a row, too, but those are in no list.

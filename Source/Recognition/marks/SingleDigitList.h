@@ -41,6 +41,7 @@ public:
 
 private:
     bool MayStandAt(const XYWHRect& box, int staff) const;
+    bool IsNumberOfVerse(const XYWHRect& box) const;
     bool LiesInKnownWord(const XYWHRect& box) const;
     bool CoveredByText(const XYWHRect& box) const;
     bool SharesColumnWithSignature(const XYWHRect& box, int staff) const;

@@ -500,6 +500,27 @@ TEST(Marks, ALetterAloneInATitleIsNoFinger)
     }
 }
 
+TEST(Marks, TheNumberOfAVerseIsNoFinger)
+{
+    DrawnPage page(1000, 600);
+    StaffTable table;
+    table.staves = {page.Staff(50, 950, 200)};
+    CLocMgrSet set(page.Runs(), table);
+    set.SetUpStaffGeometry();
+    LineResult verse = {Word({300, 340, 330, 370}, "1.")};
+    int left = 350;
+    for (const char* word : {"Sah", "ein", "Knab'", "ein", "Rös", "-", "lein", "stehn"}) {
+        verse.push_back(Word({left, 340, left + 50, 370}, word));
+        left += 70;
+    }
+    ReadingOcr reader({verse});
+    set.textEngine = &reader;
+    for (const int x : {302, 250}) {
+        const XYWHRect digit{x, 342, 14, 26};
+        EXPECT_EQ(set.singleDigits.TakeKnown(digit, 1, 0, RectFromXYWH(digit)), x == 250);
+    }
+}
+
 TEST(Marks, AHeavyLetterBeforeChordsOfTheSameTypeIsOneOfThem)
 {
     for (const int stroke : {5, 8}) { // of the chords, in pixels
