@@ -1,4 +1,5 @@
 #include "Framework/Controls/StatusBarMac.h"
+#include "Framework/Core/TextConversions.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiTrack.h"
@@ -8,6 +9,7 @@
 #include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/ShortScore.h"
@@ -423,6 +425,25 @@ TEST_F(TransposeTest, ByPitchChordNamesFollowWhenTheyAreTicked)
         EXPECT_EQ(symbol.GetChord().root, ticked ? D : C);
         Edit().EndOperation();
         History().Undo();
+    }
+}
+
+TEST_F(TransposeTest, ChordsThatAreOnlyWordsMoveWithTheOthers)
+{
+    TransposeOptions options;
+    options.keyChange = 3; // a third down
+    for (const auto& [before, after] : {std::pair("E7(#5)", "C#7(#5)"),
+                                        {"Am7/G", "F#m7/E"},
+                                        {"Bb9", "G9"},
+                                        {"N.C.", "N.C."},
+                                        {"A", "A"},
+                                        {"Andante", "Andante"}}) {
+        CTextChunk& text = *CTextChunk::Insert(Edit(), Measure(1, 1), 3000);
+        text.SetTextDataWithUndo(Edit(), TextData(before, 0));
+        EXPECT_TRUE(Transpose(options));
+        EXPECT_EQ(U32ToUtf8String(text.GetTextData().GetLine(0)), after);
+        Edit().CancelOperation();
+        text.DeleteWithUndo(Edit());
     }
 }
 

@@ -1,5 +1,6 @@
 #include "Score/Transposition/TransposeJob.h"
 
+#include "Framework/Core/TextConversions.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
@@ -10,7 +11,9 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/HarmonyDescription.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
@@ -30,10 +33,14 @@
 #include <limits>
 #include <map>
 #include <set>
+#include <string>
+#include <string_view>
 
 namespace vx {
 
 namespace {
+
+constexpr std::string_view Letters = "CDEFGAB"; // in the order of their numbers in chords
 
 bool IsPitchedStaff(const CStaff& staff) { return !staff.IsPercussion() && !staff.IsTablature(); }
 
@@ -377,6 +384,8 @@ void TransposeJob::ChangeOtherChunks(CMeasure& measure)
     for (const auto& chunk : measure.GetChunks()) {
         if (auto* symbol = dynamic_cast<CGuitarChordChunk*>(chunk.get()))
             ChangeChordSymbol(*symbol, measure);
+        else if (auto* text = dynamic_cast<CTextChunk*>(chunk.get()))
+            ChangeChordInWords(*text, measure);
     }
 }
 
@@ -400,6 +409,34 @@ void TransposeJob::ChangeChordSymbol(CGuitarChordChunk& symbol, const CMeasure& 
     else
         renamedChords.push_back(&symbol);
     symbol.ChangeWithUndo(transaction, chord, symbol.GetAppearance());
+}
+
+/// Other programs write chords as mere words, as "E7(#5)", beside their symbols.
+void TransposeJob::ChangeChordInWords(CTextChunk& text, const CMeasure& measure)
+{
+    TextData words = text.GetTextData();
+    const std::string name = words.lines.size() == 1 ? U32ToUtf8String(words.lines[0]) : std::string();
+    if (options.changeKind == TransposeOptions::Clef || !options.transposeSymbols || !NamesChord(name))
+        return;
+    std::string changed;
+    for (size_t i = 0; i < name.size(); ++i) {
+        const size_t letter = i == 0 || name[i - 1] == '/' ? Letters.find(name[i]) : std::string_view::npos;
+        if (letter == std::string_view::npos || name == "N.C.") {
+            changed += name[i];
+            continue;
+        }
+        auto root = static_cast<uint8_t>(letter + 1);
+        const char sign = i + 1 < name.size() ? name[i + 1] : ' ';
+        root |= sign == '#' ? CGuitarChunkData::Sharp : sign == 'b' ? CGuitarChunkData::Flat : 0;
+        i += sign == '#' || sign == 'b';
+        root = TransposeRoot(root, GetInterval(measure), GetNewKey(measure));
+        changed += Letters[(root & CGuitarChunkData::LetterBits) - 1];
+        changed += (root & CGuitarChunkData::Sharp) != 0 ? "#" : (root & CGuitarChunkData::Flat) != 0 ? "b" : "";
+    }
+    if (changed == name)
+        return;
+    words.lines[0] = Utf8ToU32String(changed);
+    text.SetTextDataWithUndo(transaction, words);
 }
 
 /// Behind the range the old key comes back.

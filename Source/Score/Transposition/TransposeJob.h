@@ -20,6 +20,7 @@ class CStaff;
 class CStemChunk;
 class CSystem;
 class CTabulatureStemChunk;
+class CTextChunk;
 class CTrillChunkData;
 
 struct TransposeOptions
@@ -109,6 +110,7 @@ private:
     void ChangeBar(const BarPlan& plan);
     void ChangeOtherChunks(CMeasure& measure);
     void ChangeChordSymbol(CGuitarChordChunk& symbol, const CMeasure& measure);
+    void ChangeChordInWords(CTextChunk& text, const CMeasure& measure);
     void ChangeKeys();
     void ChangeClefs();
     void CollectOrnaments(const CMeasure& measure);
