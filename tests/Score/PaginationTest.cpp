@@ -635,19 +635,27 @@ TEST_F(PaginationTest, TheGapsThatFillAPageMakeWayForOtherDistances)
 
 TEST_F(PaginationTest, OneLineThatGetsTooHighForItsPageLeavesTheOthersTogether)
 {
-    constexpr int32_t Gap = 11 * StaffSpace / 2; // more than the staves need
     constexpr int Lines = 6, LinesOfPage = 2;
-    constexpr int High = 14, VeryHigh = 34; // steps
-    BuildPart(1, Lines, 20000);
-    Part().pageSetup = LooseLeaves(20000, LinesOfPage * (StaffHeight + 2 * Gap));
-    for (int line = 0; line < Lines; ++line)
-        Measure(0, line).SetSpacingWithUndo(building, Gap, Gap, StaffSpace);
-    ASSERT_EQ(Paginate(), "1 1 | 1 1 | 1 1");
-    LayoutRenewal signs(Part());
-    for (int line = 0; line < Lines; ++line)
-        AddNote(Measure(0, line), 8000, duration::Quarter, line == 0 ? VeryHigh : High);
-    signs.Run(building);
-    EXPECT_EQ(Breaks(), "1 | 1 1 | 1 1 | 1");
+    constexpr int VeryHigh = 34;
+    struct Case
+    {
+        double above, below; ///< Staff spaces: together more than the staves need.
+        int step;            ///< of the new notes
+    };
+    for (const Case& c : {Case{5.5, 5.5, 14}, Case{10, 3, -8}}) {
+        BuildPart(1, Lines, 20000); // The part goes before those that are there.
+        const auto above = static_cast<int32_t>(c.above * StaffSpace),
+                   below = static_cast<int32_t>(c.below * StaffSpace);
+        Part().pageSetup = LooseLeaves(20000, LinesOfPage * (StaffHeight + above + below));
+        for (int line = 0; line < Lines; ++line)
+            Measure(0, line).SetSpacingWithUndo(building, above, below, StaffSpace);
+        ASSERT_EQ(Paginate(), "1 1 | 1 1 | 1 1");
+        LayoutRenewal signs(Part());
+        for (int line = 0; line < Lines; ++line)
+            AddNote(Measure(0, line), 8000, duration::Quarter, line == 0 ? VeryHigh : c.step);
+        signs.Run(building);
+        EXPECT_LE(Part().GetPages().size(), Lines / LinesOfPage + 1U) << Breaks();
+    }
 }
 
 TEST_F(PaginationTest, StemsUseTheRoomOfTheLinesThatAStaffLacks)

@@ -22,6 +22,7 @@
 #include "Score/Layout/FormerPages.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/LooseSigns.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignPlacement.h"
@@ -684,12 +685,15 @@ bool LayoutRenewal::KeepLinesOnPage(const FreshSigns& fresh, size_t page, size_t
     if (holdsLines() && !ReachesFoot(fresh, *part.GetPages()[page]))
         return true;
     const std::vector<SystemLine*> lines = part.CollectLines();
-    const int firstBar = lines[firstLine]->FirstBar().GetIndex();
+    const CSystem& first = lines[firstLine]->FirstBar();
+    const int firstBar = first.GetIndex();
     const int lastBar = lines[firstLine + count - 1]->LastBar().GetIndex();
     const LayoutValues kept(part);
-    ValueTable<MeasureParamSetting> heading; // A title may stand above the first staff.
-    for (CMeasure* measure : lines[firstLine]->GetStaffLines().front()->GetMeasures())
-        heading.Add(*measure, CMeasure::SpaceAbove);
+    ValueTable<MeasureParamSetting> heading; // the room of a title above the first staff
+    if (part.pageSetup.FollowsScan() || first.IsFirstInPart() || BeginsMovement(first)) {
+        for (CMeasure* measure : lines[firstLine]->GetStaffLines().front()->GetMeasures())
+            heading.Add(*measure, CMeasure::SpaceAbove);
+    }
     for (const double share : SharesOfSpareRoom) {
         MoveTogether<MeasureParamSetting>(kept, *fresh.needed, firstBar, lastBar, share);
         MoveTogether<BarParamSetting>(kept, *fresh.needed, firstBar, lastBar, share);
