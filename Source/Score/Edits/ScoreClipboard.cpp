@@ -11,6 +11,7 @@
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/RepeatsTakenAlong.h"
 #include "Score/Edits/SoundingPitch.h"
+#include "Score/Edits/VisitingNotes.h"
 #include "Score/Layout/Movements.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -73,6 +74,21 @@ void WriteOutLostRepeats(CEditTransaction& transaction, const CPart& source, con
             CopyRepeatedMusic(transaction, *model, copied);
         }
     }
+}
+
+/// Each selected measure, and its copy.
+std::vector<std::pair<const CMeasure*, CMeasure*>> PairSelectedMeasures(const CPart& part, const CPart& copy)
+{
+    std::vector<std::pair<const CMeasure*, CMeasure*>> pairs;
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            if (measure->IsMeasureSelected())
+                pairs.emplace_back(
+                    measure.get(),
+                    copy.GetSystemManager().GetSystem(bar->GetIndex())->GetMeasure(measure->GetStaffIndex()));
+        }
+    }
+    return pairs;
 }
 
 /// Whether the music of the copy begins where a piece of its part does.
@@ -233,6 +249,8 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
         return Clear();
     measures = FindSelectedMeasures(part, copy);
     FindTimes(part, copy);
+    startTimes.merge(TakeInVisitors(transaction, PairSelectedMeasures(part, copy),
+                                    [](const CMeasure& own) { return !own.IsMeasureSelected(); }));
     part.VisitPaper([&] { FindHeadings(part, copy); });
     const std::vector<StaffPlayer> players = ListPlayers(part.GetSystemManager());
     const auto& bars = copy.GetSystemManager().GetSystems();

@@ -112,6 +112,7 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
         HandOverSharedDynamics(transaction, *measure);
         HandOverSharedSigns(transaction, *measure);
     }
+    LeaveNotesInGaps(transaction, measures);
     VisitingNotes visitors(transaction);
     for (const CMeasure* measure : measures)
         visitors.SendHomeFrom(*measure);
@@ -147,6 +148,7 @@ void CStaff::ClearWithUndo(CEditTransaction& transaction)
         HandOverSharedDynamics(transaction, *measure);
         HandOverSharedSigns(transaction, *measure);
     }
+    LeaveNotesInGaps(transaction, measures);
     VisitingNotes visitors(transaction);
     for (const CMeasure* measure : measures)
         visitors.SendHomeFrom(*measure);

@@ -184,13 +184,17 @@ void SystemLine::ClearStaffWithUndo(CEditTransaction& transaction, int staffInde
     if (staff == nullptr)
         return;
     const std::vector<CSystem*> bars = GetBars(toEnd);
-    for (const CSystem* bar : bars) {
-        HandOverSharedDynamics(transaction, *bar->GetMeasure(staffIndex));
-        HandOverSharedSigns(transaction, *bar->GetMeasure(staffIndex));
-    }
-    VisitingNotes visitors(transaction);
+    std::vector<CMeasure*> going;
     for (const CSystem* bar : bars)
-        visitors.SendHomeFrom(*bar->GetMeasure(staffIndex));
+        going.push_back(bar->GetMeasure(staffIndex));
+    for (const CMeasure* measure : going) {
+        HandOverSharedDynamics(transaction, *measure);
+        HandOverSharedSigns(transaction, *measure);
+    }
+    LeaveNotesInGaps(transaction, going);
+    VisitingNotes visitors(transaction);
+    for (const CMeasure* measure : going)
+        visitors.SendHomeFrom(*measure);
     for (const CStaff* cleared : staff->CollectWithOssias()) {
         for (const CSystem* bar : bars)
             bar->GetMeasure(cleared->GetIndex())->ClearAndHideWithUndo(transaction);

@@ -72,7 +72,7 @@ public:
         if (opening.start) {
             if (!event.IsNonEmpty())
                 events.push_back({*opening.start, &event});
-            awaiting = &event;
+            awaiting = {&event};
             const TimedVoice* before = FindLastBefore(opening.voice, *opening.start);
             FillWithRests(transaction, opening.voice, before == nullptr ? 0 : before->end, *opening.start);
             TakeOutRests(transaction, opening.voice, *opening.start, *opening.start + opening.length);
@@ -81,6 +81,46 @@ public:
             ShortenRests(transaction, opening.voice, event.GetPosition(), opening.length);
         }
         return opening.voice;
+    }
+
+    std::vector<PlaceInVoice> MakeRoomAtTimes(CEditTransaction& transaction, const std::vector<ChordTime>& chords)
+    {
+        const ScoreUpdates::Pause pause(measure.FindScore());
+        std::vector<PlaceInVoice> places;
+        std::array<std::vector<ChordTime>, VoiceCount> taken;
+        for (const ChordTime& chord : chords) {
+            int voice = 0;
+            while (voice < VoiceCount && !OnlyWaits(voice, chord, taken[voice]))
+                ++voice;
+            if (voice == VoiceCount) {
+                places.push_back({nullptr, CDurationChunk::NoVoice});
+                continue;
+            }
+            CVerticalEventChunk& event = GetEvent(transaction, chord.start, chord.position);
+            awaiting.insert(&event);
+            places.push_back({&event, voice});
+            taken[voice].push_back(chord);
+        }
+        for (int voice = 0; voice < VoiceCount; ++voice) {
+            std::vector<ChordTime>& own = taken[voice];
+            std::sort(own.begin(), own.end(), [](const auto& a, const auto& b) { return a.start < b.start; });
+            const auto isTaken = [&](const TimedVoice& rest) {
+                return std::any_of(own.begin(), own.end(),
+                                   [&](const ChordTime& chord) { return rest.Overlaps(chord.start, chord.end); });
+            };
+            for (const TimedVoice& rest : lines[voice]) {
+                if (!isTaken(rest))
+                    continue;
+                TakeOut(transaction, *rest.chunk);
+                int32_t reached = rest.start;
+                for (const ChordTime& chord : own) {
+                    FillWithRests(transaction, voice, reached, std::min(chord.start, rest.end));
+                    reached = std::max(reached, chord.end);
+                }
+                FillWithRests(transaction, voice, reached, rest.end);
+            }
+        }
+        return places;
     }
 
     /// Of the events on both sides, the nearer one comes first.
@@ -153,10 +193,10 @@ public:
         const auto [start, end] = SpanOf(rest, rest);
         const int32_t newEnd = start + LengthInPlaceOf(rest, length);
         const ScoreUpdates::Pause pause(measure.FindScore());
-        awaiting = rest.GetVerticalEvent();
+        awaiting = {rest.GetVerticalEvent()};
         // A single rest may have served other voices, too.
         std::vector<int> served;
-        for (int other = 0; other < VoiceCount && awaiting->CountVoices() == 1; ++other) {
+        for (int other = 0; other < VoiceCount && rest.GetVerticalEvent()->CountVoices() == 1; ++other) {
             const TimedVoice* before = other == voice ? nullptr : FindLastBefore(other, start);
             if (before != nullptr && std::abs(before->end - start) <= Tolerance && IsFree(other, start, end, false))
                 served.push_back(other);
@@ -230,7 +270,7 @@ public:
         if (!IsFilledByRests(start, end) || !OthersHoldThemselves(voice))
             return false;
         const ScoreUpdates::Pause pause(measure.FindScore());
-        awaiting = members.front()->GetVerticalEvent();
+        awaiting = {members.front()->GetVerticalEvent()};
         for (CDurationChunk* member : members)
             TakeOut(transaction, *member);
         FillWithRests(transaction, voice, start, end);
@@ -270,6 +310,23 @@ private:
         return std::none_of(lines[voice].begin(), lines[voice].end(), [&](const TimedVoice& timed) {
             return timed.Overlaps(start, end) && !(replacesHiddenRests && MakesWay(timed, start, end));
         });
+    }
+
+    /// Whether a voice has nothing but plain hidden rests throughout that time, which no other new chord has taken.
+    bool OnlyWaits(int voice, const ChordTime& chord, const std::vector<ChordTime>& taken) const
+    {
+        int32_t waits = 0;
+        for (const TimedVoice& timed : lines[voice]) {
+            if (!timed.Overlaps(chord.start, chord.end))
+                continue;
+            if (!IsHiddenRest(*timed.chunk) || timed.chunk->GetTuplet(0) != nullptr)
+                return false;
+            waits += std::min(timed.end, chord.end) - std::max(timed.start, chord.start);
+        }
+        return waits >= chord.end - chord.start - Tolerance &&
+               std::none_of(taken.begin(), taken.end(), [&](const ChordTime& other) {
+                   return other.start < chord.end - Tolerance && chord.start < other.end - Tolerance;
+               });
     }
 
     bool FillsMeasure(int voice) const
@@ -573,7 +630,7 @@ private:
     {
         CVerticalEventChunk& event = *chunk.GetVerticalEvent();
         chunk.DeleteWithUndo(transaction);
-        if (event.IsNonEmpty() || &event == awaiting)
+        if (event.IsNonEmpty() || awaiting.count(&event) != 0)
             return;
         events.erase(
             std::find_if(events.begin(), events.end(), [&](const TimedEvent& timed) { return timed.event == &event; }));
@@ -617,7 +674,8 @@ private:
         }
     }
 
-    CVerticalEventChunk& GetEvent(CEditTransaction& transaction, int32_t time)
+    /// A new event stands halfway between its neighbours, or at the given position if that lies between them.
+    CVerticalEventChunk& GetEvent(CEditTransaction& transaction, int32_t time, int32_t wanted = -1)
     {
         int32_t before = 0;
         int32_t after = MeasureWidth;
@@ -629,7 +687,8 @@ private:
             else
                 after = std::min(after, timed.event->GetPosition());
         }
-        CVerticalEventChunk& event = InsertVerticalEvent(transaction, measure, before + (after - before) / 2);
+        const int32_t position = wanted > before && wanted < after ? wanted : before + (after - before) / 2;
+        CVerticalEventChunk& event = InsertVerticalEvent(transaction, measure, position);
         events.push_back({time, &event});
         return event;
     }
@@ -637,7 +696,7 @@ private:
     CMeasure& measure;
     std::array<Line, VoiceCount> lines;
     std::vector<TimedEvent> events;
-    const CVerticalEventChunk* awaiting = nullptr; ///< It gets the new chord or rest.
+    std::set<const CVerticalEventChunk*> awaiting; ///< They get the new chords or rests.
 };
 
 /// Where nothing is left to be seen, nothing is sung or spread either.
@@ -743,6 +802,12 @@ int MakeRoomFor(CEditTransaction& transaction, CVerticalEventChunk& event, const
     if (event.IsGrace())
         return event.FirstFreeVoice();
     return TimedMeasure(*event.GetMeasure()).MakeRoom(transaction, event, chord);
+}
+
+std::vector<PlaceInVoice> MakeRoomAtTimes(CEditTransaction& transaction, CMeasure& measure,
+                                          const std::vector<ChordTime>& chords)
+{
+    return TimedMeasure(measure).MakeRoomAtTimes(transaction, chords);
 }
 
 CVerticalEventChunk* FindGap(CMeasure& measure, int32_t position, const NewChord& chord)

@@ -27,6 +27,22 @@ struct NewChord
 /// there. Returns -1 when all four voices sound at that time.
 int MakeRoomFor(CEditTransaction& transaction, CVerticalEventChunk& event, const NewChord& chord);
 
+/// In duration units from the start of the measure, with the position that the chord should have.
+struct ChordTime
+{
+    int32_t start;
+    int32_t end;
+    int32_t position;
+};
+struct PlaceInVoice
+{
+    CVerticalEventChunk* event; ///< Null where no voice has room.
+    int voice;
+};
+/// For chords that come to known times, where a voice waits with hidden rests. Nothing else moves. Put them in at once.
+std::vector<PlaceInVoice> MakeRoomAtTimes(CEditTransaction& transaction, CMeasure& measure,
+                                          const std::vector<ChordTime>& chords);
+
 /// Returns the event next to a position at which a voice pauses, and has time for the chord, so that nothing else has
 /// to move for it. Returns null where no voice pauses, or where one has ended and just goes on.
 CVerticalEventChunk* FindGap(CMeasure& measure, int32_t position, const NewChord& chord);

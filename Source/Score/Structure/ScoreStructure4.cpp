@@ -26,6 +26,7 @@
 #include "Score/Edits/StaffPlayer.h"
 #include "Score/Edits/SungNotes.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VisitingNotes.h"
 #include "Score/Edits/VoicesOfPlayer.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/LineRefill.h"
@@ -256,6 +257,7 @@ public:
                 LendSharedSigns(lending, piece);
             else if (WasTopmost(piece))
                 TakeOutSharedSigns(lending, *piece.source);
+            TakeInNotesOfOthers(lending, piece);
             const bool sharesWords = MayShareWords(piece);
             const bool sharesStaff = HasOtherVoices(*piece.source, piece.voices);
             if (sharesStaff)
@@ -458,6 +460,19 @@ private:
             piece.copy->texts->PutHead(lending, *staffLine);
         else if (staffLine != nullptr)
             piece.copy->texts->PutHeadOfMovement(lending, *staffLine, *pieces.front().copy->texts);
+    }
+
+    /// Of staves that the new part lacks.
+    void TakeInNotesOfOthers(CEditTransaction& lending, const Piece& piece) const
+    {
+        std::vector<std::pair<const CMeasure*, CMeasure*>> hosts;
+        for (CMeasure* measure : piece.source->GetMeasures())
+            hosts.emplace_back(measure, measure);
+        TakeInVisitors(lending, hosts, [&](const CMeasure& own) {
+            return std::none_of(pieces.begin(), pieces.end(), [&](const Piece& other) {
+                return other.source == &own.GetStaff() && other.firstBar == piece.firstBar;
+            });
+        });
     }
 
     /// Whether a singer leaves another one behind who stands above him in the same choir. A stray word makes no singer

@@ -27,10 +27,10 @@ protected:
         ASSERT_EQ(KeysOf(0), (std::vector{61, 43}));
     }
 
-    std::vector<int> KeysOf(int staff)
+    std::vector<int> KeysOf(int staff, int bar = 1)
     {
         std::vector<int> keys;
-        for (const CVerticalEventChunk* event : Measure(staff, 1).CollectVerticalEvents()) {
+        for (const CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents()) {
             for (const CNoteBaseChunk* note : event->CollectNotes())
                 keys.push_back(note->GetMidiKey());
         }
@@ -85,6 +85,35 @@ TEST_F(VisitingNotesTest, SoundAsBeforeWhateverBecomesOfTheStaff)
              EXPECT_EQ(KeysOf(1), (std::vector{61, 43}));
              EXPECT_EQ(PositionIn(0), NotePositionAt(-2 + OnStaffBelow));
          }},
+    });
+}
+
+TEST_F(VisitingNotesTest, AreLeftToAStaffThatHasNothingElseThere)
+{
+    Chord({1, 2, 0}, duration::Half, {{3 + OnStaffAbove, CNoteChunk::Sharp}}); // as at the end of a slur from there
+    Rest({0, 2, 0}, duration::Half).HideWithUndo(edit, true);
+    Chord({0, 2, 8}, duration::Half, {1});
+    Part().Relayout();
+    ASSERT_EQ(KeysOf(0, 2), std::vector{65});
+    const auto hasBoth = [&](int bar) {
+        return [&, bar] {
+            EXPECT_EQ(KeysOf(0, bar), (std::vector{70, 65}));
+            EXPECT_EQ(Measure(0, bar).CountUsedVoices(), 1);
+        };
+    };
+    CheckEach({
+        {"the lower staff is deleted", [&] { Staff(1).DeleteWithUndo(edit); }, hasBoth(2)},
+        {"the lower staff is hidden in its line", [&] { Line().ClearStaffWithUndo(edit, 1, false); }, hasBoth(2)},
+        {"the lower staff is hidden in all lines", [&] { Staff(1).ClearWithUndo(edit); }, hasBoth(2)},
+        {"the measure of the upper staff is copied",
+         [&] {
+             Measure(0, 2).SelectMeasure();
+             ScoreClipboard clipboard;
+             clipboard.SetShowPasteDialog(false);
+             clipboard.CopySelection(Part(), true, true);
+             clipboard.PasteMeasures(Measure(0, 3), edit, true);
+         },
+         hasBoth(3)},
     });
 }
 
