@@ -13,6 +13,7 @@
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
+#include "Score/StaffBracketing.h"
 #include "Score/WithFonts.h"
 
 namespace vx {
@@ -83,6 +84,32 @@ TEST_F(PlayersPartTest, AllTemposOfAnotherStaffComeAlongAndNoneTwice)
 }
 
 /// The score plays the number that the horn shows. That of the violin came from a MIDI file, and nobody sees it.
+TEST_F(PlayersPartTest, BothHandsOfAPianistHaveOneTempoWord)
+{
+    BuildPart(3, 2);
+    for (const int hand : {1, 2})
+        Staff(hand).SetBracketing(bracketing::Brace.member |
+                                  (hand == 1 ? bracketing::Brace.starts : bracketing::Brace.ends));
+    for (const int staff : {0, 2})
+        AddChunk<CTempoSymbolChunk>(Measure(staff, 0), 1000, CTempoSymbolChunk::ATempo);
+    AddChunk<CTempoSymbolChunk>(Measure(0, 1), 1000, CTempoSymbolChunk::ATempo); // only the singer's
+    const auto countIn = [&](int staff) {
+        int count = 0;
+        for (const CMeasure* measure : Staff(staff).GetMeasures())
+            count += measure->FindChunkByTag(tags::TempoSymbol) != nullptr ? 1 : 0;
+        return count;
+    };
+    CheckEach({
+        {"the singer goes", [&] { Staff(0).DeleteWithUndo(edit); },
+         [&] { EXPECT_EQ(std::pair(countIn(0), countIn(1)), std::pair(1, 1)); }},
+        {"the right hand gets a part of its own",
+         [&] {
+             CopySharedSigns(edit, {&Staff(0), &Staff(2)}, Staff(1));
+         },
+         [&] { EXPECT_EQ(countIn(1), 2); }},
+    });
+}
+
 TEST_F(PlayersPartTest, ThePlayedTempoIsThatOfTheScore)
 {
     constexpr int Horn = 0, Violin = 1;

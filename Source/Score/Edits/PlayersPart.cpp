@@ -188,6 +188,17 @@ void CopyFermatas(CEditTransaction& transaction, const CMeasure& from, CMeasure&
     }
 }
 
+/// The hands of a pianist have one sign for both. One that is about to go, too, hands over its own.
+template <class Test>
+bool AnyOtherHand(const CMeasure& measure, const CMeasure& going, Test test)
+{
+    const auto& measures = measure.GetSystem().GetMeasures();
+    return std::any_of(measures.begin(), measures.end(), [&](const auto& other) {
+        return other.get() != &measure && other.get() != &going && other->IsVisible() && !other->IsMeasureSelected() &&
+               other->GetStaff().IsInGrandStaffWith(measure.GetStaff()) && test(*other);
+    });
+}
+
 void CopySigns(CEditTransaction& transaction, const CMeasure& from, CMeasure& to)
 {
     CopyFermatas(transaction, from, to);
@@ -202,6 +213,12 @@ void CopySigns(CEditTransaction& transaction, const CMeasure& from, CMeasure& to
         if (!ConcernsAll(*sign) || IsOverruledNumber(*sign))
             continue;
         CMeasureChunk* same = FindSameSign(to, *sign);
+        const auto showsIt = [&](const CMeasure& hand) {
+            const CMeasureChunk* own = FindSameSign(hand, *sign);
+            return own != nullptr && !IsUnseen(*own);
+        };
+        if (same == nullptr && AnyOtherHand(to, from, showsIt))
+            continue;
         if (same == nullptr) {
             CMeasureChunk& copy = *InsertCopyOfChunk(transaction, to, *sign, sign->GetPosition());
             if (dynamic_cast<const ITempoChange*>(&copy) != nullptr && copy.GetTime() != sign->GetTime())
