@@ -1,6 +1,7 @@
 // The tempo of bars that are deleted.
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/RehearsalChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -84,6 +85,23 @@ TEST_F(TempoHandover, TheNextBarTakesItOverUnlessItHasItsOwn)
         {"a passage", deletes(0, 2), leaves("0 a tempo, 1 Presto, ")},
         {"the end of a movement", deletes(4, 4), leaves("0 Andante, 0 120, 1 rit., 1 dolce, 2 a tempo, ")},
         {"the end of the piece", deletes(4, 7), leaves("0 Andante, 0 120, 1 rit., 1 dolce, 2 a tempo, ")},
+    });
+}
+
+TEST_F(TempoHandover, ARehearsalLetterGoesOnToTheNextBarThatHasNone)
+{
+    for (const auto& [bar, letter] : {std::pair(1, "A"), {3, "B"}, {6, "C"}}) {
+        auto& text = AddChunk<CRehearsalChunk>(Measure(0, bar), 0);
+        text.SetTextData(TextData(letter, 0));
+        text.SetPitch(HeightAt(18));
+    }
+    const auto deletes = [&](int first, int last) { return [=] { DeleteBars(first, last); }; };
+    const auto leaves = [&](const char* letters) { return [=] { EXPECT_EQ(List(), letters); }; };
+    CheckEach({
+        {"its first bars", deletes(3, 4), leaves("1 A, 3 B, 4 C, ")},
+        {"all that it stands for", deletes(3, 5), leaves("1 A, 3 C, ")},
+        {"the end of one and the start of the next", deletes(1, 4), leaves("1 B, 2 C, ")},
+        {"the end of the piece", deletes(6, 7), leaves("1 A, 3 B, ")},
     });
 }
 

@@ -169,6 +169,21 @@ void HandOver(CEditTransaction& transaction, const CSystem& from, const CSystem&
     }
 }
 
+/// Players look for the letter where its music goes on. A bar that has its own keeps that.
+void HandOverLetter(CEditTransaction& transaction, const CSystem& from, const CSystem& to)
+{
+    const auto hasLetter = [](const auto& measure) { return measure->FindChunkByTag(tags::Rehearsal) != nullptr; };
+    if (std::any_of(to.GetMeasures().begin(), to.GetMeasures().end(), hasLetter))
+        return;
+    for (const auto& measure : from.GetMeasures()) {
+        CMeasureChunk* letter = measure->FindChunkByTag(tags::Rehearsal);
+        CMeasure* same = to.GetMeasure(measure->GetStaffIndex());
+        CMeasure* heir = same->IsVisible() ? same : to.GetFirstVisibleMeasure();
+        if (letter != nullptr && heir != nullptr)
+            MoveToStart(transaction, {letter}, *heir);
+    }
+}
+
 /// Some words take the tempo that the score begins in. They get it as their own, before that changes.
 void WriteOutDefaultTempo(CEditTransaction& transaction, const CSystem* bar)
 {
@@ -248,6 +263,8 @@ void HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& g
             heir = next;
         if (heir != nullptr && !BeginsWithTempo(*heir))
             HandOver(transaction, **bar, *heir);
+        if (heir != nullptr)
+            HandOverLetter(transaction, **bar, *heir);
     }
 }
 

@@ -9,7 +9,8 @@ class CEditTransaction;
 class CSystem;
 
 /// Before bars are deleted, in their order: the tempo that begins in them, with its words and its number, holds for the
-/// music that follows. The next bar takes it over, unless that has its own or begins another movement.
+/// music that follows. The next bar takes it over, and their last rehearsal letter, unless that has its own or begins
+/// another movement.
 void HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& going);
 
 /// Makes a part begin in this tempo, in quarter notes a minute, without a printed sign. It changes the tempo of what
