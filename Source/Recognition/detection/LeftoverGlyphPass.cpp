@@ -1,6 +1,7 @@
 #include "Recognition/detection/LeftoverGlyphPass.h"
 
 #include "Framework/Threads/SharedWork.h"
+#include "Recognition/SignSizes.h"
 #include "Recognition/beams/StemBeams.h"
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/lines/StaffGauge.h"
@@ -256,7 +257,7 @@ LeftoverGlyphPass::LeftoverGlyphPass(CLocMgrSet& set, CPageEraser remainder)
 
 void LeftoverGlyphPass::FindFreedSigns()
 {
-    constexpr double LowestLetter = 1.2, TallestLetter = 4, NarrowestLetter = 0.7; // spaces
+    constexpr double LowestLetter = 1.2, NarrowestLetter = 0.7; // spaces
     const CLocMgrSet::ShownPage alone(set, page.Runs());
     EraseSlurs();
     const trevakin::Image withSlurs = std::exchange(ink, page.InkImage());
@@ -276,7 +277,7 @@ void LeftoverGlyphPass::FindFreedSigns()
     std::copy_if(glyphs.begin(), glyphs.end(), std::back_inserter(tall), [&](const Rect16& glyph) {
         const int s = set.NearestStaff(glyph)->context.Space();
         const auto& digits = set.singleDigits.Digits();
-        return glyph.Height() >= LowestLetter * s && glyph.Height() <= TallestLetter * s &&
+        return glyph.Height() >= LowestLetter * s && glyph.Height() <= sizes::TallestLetter * s &&
                glyph.Width() >= NarrowestLetter * s && !LiesInWord(set, glyph) &&
                std::none_of(digits.begin(), digits.end(),
                             [&](const auto& digit) { return RectsOverlap(RectFromXYWH(digit.box), glyph); });

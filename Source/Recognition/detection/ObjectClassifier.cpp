@@ -1,6 +1,7 @@
 #include "Recognition/detection/ObjectClassifier.h"
 
 #include "Framework/Threads/SharedWork.h"
+#include "Recognition/SignSizes.h"
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/localisation/LocMgrSet.h"
@@ -19,10 +20,9 @@ namespace vx {
 
 namespace {
 
-constexpr int LargestPair = 4;        // spaces
-constexpr size_t MostNeighbours = 32; // of a piece on any page of music; the grain of a photograph has hundreds
-constexpr int TabClefReach = 2; // spaces from the start of a tablature; its letters T, A and B zigzag like an arpeggio
-constexpr double WidestArpeggio = 1.4;                // spaces; the whole notes of a close chord wave, too
+constexpr int LargestPair = 4;         // spaces
+constexpr size_t MostNeighbours = 32;  // of a piece on any page of music; the grain of a photograph has hundreds
+constexpr double WidestArpeggio = 1.4; // spaces; the whole notes of a close chord wave, too
 constexpr double LowestChord = 1.7, WidestHalf = 1.3; // spaces, of whole notes above each other
 constexpr double LeastFoundHeight = 0.7;              // of a chord of whole notes
 constexpr int PartOfWholeNotePerMille = 400;          // of the smaller one
@@ -244,7 +244,7 @@ bool CObjectClassifier::TakeArpeggio(CRect rect, int staff)
 {
     const StaveParams& context = set.StaffData(staff).context;
     const bool isTabClef =
-        context.LineCount() != 5 && rect.left < context.record->xStart + TabClefReach * context.Space();
+        context.LineCount() != 5 && rect.left < context.record->xStart + sizes::TabClefReach * context.Space();
     if (isTabClef || !DetectArpeggio(set.Image(), rect, context.height / 4) ||
         rect.Width() > WidestArpeggio * context.Space() || set.arpeggios.StandAt(rect) ||
         IsSideOfHeads(set, rect, staff))

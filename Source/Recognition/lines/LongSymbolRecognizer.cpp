@@ -3,6 +3,7 @@
 #include "Recognition/lines/LongSymbolRecognizer.h"
 
 #include "Framework/Threads/SharedWork.h"
+#include "Recognition/SignSizes.h"
 #include "Recognition/lines/ArcStrokes.h"
 #include "Recognition/lines/SlursInStaffLines.h"
 #include "Recognition/lines/StaffGauge.h"
@@ -24,7 +25,6 @@ namespace {
 constexpr int StaffHeightsAbove = 2, StaffHeightsBelow = 3; // are searched where no other staff is near
 constexpr double MostRunsInSpace = 0.6;                     // of a column, on average and without the staff lines
 constexpr int NearestEndsOfTwoArcs = 10;  // pixels; opposite arcs that are closer make a loop, as in a letter
-constexpr double WidestAccent = 2.7;      // spaces
 constexpr double WidestGapAtNumber = 1.5; // spaces, in the bracket of a tuplet
 constexpr int FarthestFromArc = 4;        // spaces, from its end to the chord there
 
@@ -424,7 +424,7 @@ void CLongSymbolRecognizer::DropHairpinsOnHeads()
 {
     const auto liesOnHead = [&](const CArcheInfo& arc) {
         const CRect& wedge = arc.innerRect;
-        if (!arc.IsHairpin() || wedge.Width() > WidestAccent * set.Staves()[arc.staff].space)
+        if (!arc.IsHairpin() || wedge.Width() > sizes::WidestAccent * set.Staves()[arc.staff].space)
             return false;
         for (int staff = 0; staff < set.StaffCount(); ++staff)
             for (const CLocStem& stem : set.StaffData(staff).stems) {

@@ -1,5 +1,6 @@
 // A short diminuendo looks like an accent. But dynamics stand in a row, and an accent stands over its note.
 
+#include "Recognition/SignSizes.h"
 #include "Recognition/lines/LongSymbolRecognizer.h"
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/localisation/LocMgrSet.h"
@@ -10,7 +11,6 @@ namespace vx {
 namespace {
 
 // In spaces
-constexpr double WidestAccent = 2.7;
 constexpr int FarthestAccent = 3;        // from its note
 constexpr int FarthestBehindMark = 2;    // a hairpin that begins at a dynamic
 constexpr int FarthestBehindHairpin = 8; // or turns back a crescendo
@@ -83,7 +83,8 @@ void CLongSymbolRecognizer::ReadNarrowHairpinsAsAccents()
     const auto isAccent = [&](const CArcheInfo& arc) {
         const int s = set.Staves()[arc.staff].space;
         const CRect& wedge = arc.innerRect;
-        if (arc.kind != CArcheInfo::Decrescendo || wedge.Width() > WidestAccent * s || StaffOfRowBefore(wedge, s))
+        if (arc.kind != CArcheInfo::Decrescendo || wedge.Width() > sizes::WidestAccent * s ||
+            StaffOfRowBefore(wedge, s))
             return false;
         CLocStem* nearest = nullptr;
         int least = FarthestAccent * s;

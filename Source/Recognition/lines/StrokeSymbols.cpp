@@ -2,6 +2,7 @@
 // an arm that is traced by rows ends at the first stem. So the thin strokes of the staff are followed by columns, too:
 // a bent one completes an arc or is a new one, and two straight ones that meet are a hairpin.
 
+#include "Recognition/SignSizes.h"
 #include "Recognition/lines/LongSymbolRecognizer.h"
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/ThinStrokes.h"
@@ -16,8 +17,7 @@ namespace vx {
 namespace {
 
 // In spaces
-constexpr double LeastBulge = 0.13, DeepestDent = 0.1;
-constexpr double MostBulgeOfLine = 0.22;
+constexpr double LeastBulge = 0.13;
 constexpr double TinyArc = 1.3, LeastBulgeOfTinyArc = 0.05;  // only a tie is so short
 constexpr double SmallTie = 1.8;                             // may run into the ledger lines of its heads
 constexpr double ShortArc = 5;                               // letters and signs have such curves too
@@ -32,7 +32,6 @@ constexpr double LeastBulgeOfLength = 0.015, MostBulgeOfLength = 0.4;
 constexpr double SteepestChord = 2.2;
 
 constexpr double MostFilled = 0.15;  // of the columns in the open half of a wedge
-constexpr double ThickestArc = 0.75; // beams
 constexpr double MostCovered = 0.35; // of its columns; more are so in a word, or in a ledger line
 
 constexpr int LeastPartInFrame = 700; // per mille of an arc, hairpin or pedal line
@@ -121,7 +120,7 @@ bool IsBentLikeArc(const StaffGauge& staff, const ThinStroke& stroke)
     const double bulge = std::abs(stroke.Bulge());
     return !BulgesLessThan(stroke, LeastBulge * staff.space) && bulge <= MostBulgeOfLength * chord.Length() &&
            std::abs(chord.to.y - chord.from.y) <= SteepestChord * stroke.Width() &&
-           stroke.Dent() <= std::min(bulge / 2, 1 + DeepestDent * staff.space + bulge / 10);
+           stroke.Dent() <= std::min(bulge / 2, 1 + sizes::DeepestDent * staff.space + bulge / 10);
 }
 
 /// A tie between notes on ledger lines may begin and end in those lines, along which it is then followed. Returns what
@@ -317,11 +316,11 @@ void CLongSymbolRecognizer::TakeThinStrokes(const StaffGauge& staff, std::vector
     std::vector<ArcSegment> lines;
     for (ThinStroke& stroke : strokes) {
         set.StopIfCancelled();
-        if (stroke.thickness > ThickestArc * staff.beam ||
+        if (stroke.thickness > sizes::ThickestArc * staff.beam ||
             stroke.covered + ColumnsInBeams(staff, stroke) > MostCovered * stroke.Width() ||
             !TrimAtHeads(staff, stroke))
             continue;
-        if (BulgesLessThan(stroke, MostBulgeOfLine * staff.space) && !staff.Holds(stroke.Chord().from))
+        if (BulgesLessThan(stroke, sizes::MostBulgeOfLine * staff.space) && !staff.Holds(stroke.Chord().from))
             lines.push_back(stroke.Chord());
         const ThinStroke bare = WithoutLedgerLines(staff, stroke);
         if (bare.Width() >= TinyArc * staff.space && IsBentLikeArc(staff, bare))

@@ -1,5 +1,6 @@
 #include "Recognition/lines/StrokesBetweenStaves.h"
 
+#include "Recognition/SignSizes.h"
 #include "Recognition/lines/StaffGauge.h"
 
 #include <cmath>
@@ -8,12 +9,10 @@ namespace vx {
 
 namespace {
 
-constexpr double ShortestPiece = 2;                         // spaces
-constexpr double WidestCover = 4;                           // spaces, of the beams that hide a part
-constexpr double LeastShared = 0.75;                        // of the columns of a part
-constexpr double LeastHidden = 0.4;                         // of the columns between two pieces
-constexpr double ThickestStroke = 0.75;                     // beams
-constexpr double DeepestDent = 0.1, MostBulgeOfLine = 0.22; // spaces
+constexpr double ShortestPiece = 2;  // spaces
+constexpr double WidestCover = 4;    // spaces, of the beams that hide a part
+constexpr double LeastShared = 0.75; // of the columns of a part
+constexpr double LeastHidden = 0.4;  // of the columns between two pieces
 
 class StrokePair
 {
@@ -43,11 +42,14 @@ private:
     }
 
     /// As those of a hairpin are, which both staves need.
-    bool IsStraight(const ThinStroke& stroke) const { return std::abs(stroke.Bulge()) < MostBulgeOfLine * staff.space; }
+    bool IsStraight(const ThinStroke& stroke) const
+    {
+        return std::abs(stroke.Bulge()) < sizes::MostBulgeOfLine * staff.space;
+    }
 
     bool IsFree(const ThinStroke::Point& point) const
     {
-        return staff.image.ColumnRunAt(point.x, int(std::lround(point.y))).Length() < ThickestStroke * staff.beam;
+        return staff.image.ColumnRunAt(point.x, int(std::lround(point.y))).Length() < sizes::ThickestArc * staff.beam;
     }
 
     /// Whether the part runs along the other stroke, except where something thick has led it astray.
@@ -83,7 +85,7 @@ private:
         whole.covered += right.covered;
         const double bulge = std::abs(whole.Bulge());
         const bool bendsOn = bulge > std::max(std::abs(left.Bulge()), std::abs(right.Bulge()));
-        return bendsOn && whole.Dent() <= 1 + DeepestDent * staff.space ? std::optional(whole) : std::nullopt;
+        return bendsOn && whole.Dent() <= 1 + sizes::DeepestDent * staff.space ? std::optional(whole) : std::nullopt;
     }
 
     /// It comes back to where it began. A piece of a slur between two staves only rises, or only falls.
@@ -97,7 +99,7 @@ private:
         int thick = 0;
         for (int x = from.x; x <= to.x; ++x) {
             const Run run = staff.image.ColumnRunAt(x, int(from.y + (to.y - from.y) * (x - from.x) / (to.x - from.x)));
-            thick += run.black && run.Length() >= ThickestStroke * staff.beam;
+            thick += run.black && run.Length() >= sizes::ThickestArc * staff.beam;
         }
         return thick >= LeastHidden * (to.x - from.x);
     }

@@ -1,6 +1,7 @@
 // The number of a tuplet may have been read already, as a word or as a digit that stands alone. If not, the shape in
 // the middle of the box is measured and given to a text engine.
 
+#include "Recognition/SignSizes.h"
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/Tuplet.h"
 #include "Recognition/lines/TupletNotes.h"
@@ -14,9 +15,9 @@ namespace vx {
 namespace {
 
 constexpr int SmallestTuplet = 2, LargestTuplet = 48;
-constexpr double WidestDigit = 1.7, LowestDigit = 0.9, HighestDigit = 3; // spaces
-constexpr int LeastShareOfDigit = 600;                                   // per mille of the smaller of it and the box
-constexpr double LeastItalicSlant = 0.12;                                // columns for each row
+constexpr double WidestDigit = 1.7;       // spaces
+constexpr int LeastShareOfDigit = 600;    // per mille of the smaller of it and the box
+constexpr double LeastItalicSlant = 0.12; // columns for each row
 
 std::optional<LocatedNumber> DigitOf(const SymbolResult& text)
 {
@@ -93,7 +94,7 @@ public:
     /// Beyond those rows, where it has reached them.
     CRect GrowVertically(CRect glyph) const
     {
-        const int highest = int(HighestDigit * staff.space);
+        const int highest = int(sizes::HighestDigit * staff.space);
         if (glyph.top == box.top)
             while (glyph.Height() <= highest && AcceptRow(glyph, glyph.top - 1))
                 --glyph.top;
@@ -125,7 +126,7 @@ public:
                     if (run.Length() <= staff.space)
                         glyph.UnionWith({run.start, y, run.end, y + 1});
                 });
-            if (glyph.Width() > widest || glyph.Height() > HighestDigit * staff.space)
+            if (glyph.Width() > widest || glyph.Height() > sizes::HighestDigit * staff.space)
                 return {};
         }
         return glyph;
@@ -260,7 +261,7 @@ private:
 
     bool HasHeightOfDigit(const CRect& box) const
     {
-        return box.Height() >= LowestDigit * staff.space && box.Height() <= HighestDigit * staff.space;
+        return box.Height() >= sizes::LowestDigit * staff.space && box.Height() <= sizes::HighestDigit * staff.space;
     }
 
     std::optional<LocatedNumber> RecogniseNumberIn(const CRect& box) const
@@ -350,7 +351,7 @@ std::optional<LocatedNumber> FindUnreadThree(const StaffGauge& staff, const CRec
     const CRect part = measurer.VerticalExtent();
     const CRect glyph = part.IsEmpty() ? part : measurer.WithLoosePieces(part);
     const bool isDigit =
-        glyph.Height() >= LowestDigit * staff.space && gap.left <= glyph.left && glyph.right <= gap.right;
+        glyph.Height() >= sizes::LowestDigit * staff.space && gap.left <= glyph.left && glyph.right <= gap.right;
     return isDigit && MayBeTuplet(staff, notes, 3) ? std::optional(LocatedNumber{3, glyph}) : std::nullopt;
 }
 

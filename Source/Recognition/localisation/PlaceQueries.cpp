@@ -2,6 +2,7 @@
 
 #include "Recognition/localisation/PlaceQueries.h"
 
+#include "Recognition/SignSizes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
 
@@ -12,8 +13,7 @@ namespace vx {
 
 namespace {
 
-constexpr int WidestAccent = 2;  // times what has been traced of it
-constexpr int TallestLetter = 4; // spaces, of a word among the notes
+constexpr int WidestAccent = 2; // times what has been traced of it
 
 } // namespace
 
@@ -69,7 +69,7 @@ bool StandsInBracket(const CLocMgrSet& page, const CRect& digit)
 bool ConsistsOfHeads(const CLocMgrSet& page, const CRect& word)
 {
     const StaffLocData* const staff = page.NearestStaff(word);
-    return staff != nullptr && word.Height() > TallestLetter * staff->context.Space() &&
+    return staff != nullptr && word.Height() > sizes::TallestLetter * staff->context.Space() &&
            std::any_of(staff->stems.begin(), staff->stems.end(), [&](const CLocStem& stem) {
                return !stem.notes.IsEmpty() && word.Contains(stem.notesRect.Center());
            });

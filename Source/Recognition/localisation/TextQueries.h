@@ -24,6 +24,7 @@ bool NamesBassButtons(const CLocMgrSet& page, const LineResult& line);
 bool AreSurelyChords(const LineResult& line);
 bool IsAltered(const SymbolResult& chord); ///< Its name has a sharp or a flat.
 
+constexpr int LeastPartOfOtherSign = 500; ///< Per mille of a word that another sign covers: then it is no word.
 bool MostlyLiesIn(const CRect& sign, const CRect& text);
 
 } // namespace vx

@@ -1,6 +1,7 @@
 #include "Recognition/marks/DynamicSpotter.h"
 
 #include "Framework/Threads/SharedWork.h"
+#include "Recognition/SignSizes.h"
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/localisation/StaffOfMark.h"
@@ -32,7 +33,6 @@ constexpr double ReachOfNeighbour = 0.4;            // into the mark beside one
 constexpr double HalfLetter = 0.9, WidestEnd = 1.2; // from the middle of the first or last letter
 constexpr double LongestTailOfF = 1.4;              // likewise, on either side
 constexpr double BaselineOfF = 0.65;                // from its top, in its height
-constexpr double WidestBarline = 0.4;               // the stem of a letter that it touches is wider
 constexpr double ThinnestEnd = 0.25;                // of the ink in the first and last row of a letter
 constexpr double ShortestFreeStem = 1.5;            // outside the heads of a chord
 constexpr double ShortestStem = 2.5;                // of a single note
@@ -199,7 +199,7 @@ private:
 
     bool IsBarline(const Run& stroke, int y) const
     {
-        return stroke.Length() <= WidestBarline * s && IsInBarline(stroke.Middle(), y);
+        return stroke.Length() <= sizes::WidestBarline * s && IsInBarline(stroke.Middle(), y);
     }
 
     /// Whether a barline passes through the first letter, or through one before it, and leaves ink on its other side.

@@ -1,6 +1,8 @@
 #include "Recognition/marks/MetronomeMarks.h"
 
+#include "Recognition/SignSizes.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/page/RegionFill.h"
 #include "Score/ScoreUnits.h"
@@ -17,13 +19,11 @@ namespace {
 
 // In spaces
 constexpr double ShortestStem = 0.9;
-constexpr double SmallestDot = 0.15, WidestDot = 0.5;
+constexpr double SmallestDot = 0.15;
 constexpr double NarrowestFlag = 0.3;
 constexpr int WidestGapBetweenWords = 2;
 
-constexpr int MostSpecksPerSpace = 6;     // one pixel of dirt for so many of a space
-constexpr int ShortestWord = 3;           // letters
-constexpr int LeastPartOfOtherSign = 500; // per mille of a word
+constexpr int ShortestWord = 3; // letters
 
 constexpr double WidestDigit = 0.8;                    // of its height
 constexpr double UsualDigit = 0.74, RoomOfDigit = 0.2; // the same with the room around it, and of that
@@ -60,7 +60,7 @@ bool IsDotOfBeat(const CRunLengthImage& image, const CRect& columns, int space)
 {
     const Span rows = InkOf(image.Rows(columns), 1);
     const double smallest = SmallestDot * space;
-    return image.BlackCount(columns) > std::max<double>(space / MostSpecksPerSpace, smallest * smallest) &&
+    return image.BlackCount(columns) > std::max<double>(space / sizes::MostSpecksPerSpace, smallest * smallest) &&
            rows.first + rows.end > columns.Height();
 }
 
@@ -81,7 +81,7 @@ std::optional<Beat> BeatOf(const CRunLengthImage& image, const CRect& note, int 
 {
     Beat beat;
     std::vector<Span> parts = image.Columns(note).StretchesAtLeast(1);
-    for (; parts.size() > 1 && parts.back().Length() <= WidestDot * space; parts.pop_back()) {
+    for (; parts.size() > 1 && parts.back().Length() <= sizes::WidestDotInText * space; parts.pop_back()) {
         const CRect dot(note.left + parts.back().first, note.top, note.left + parts.back().end, note.bottom);
         beat.dots += IsDotOfBeat(image, dot, space);
     }
@@ -122,8 +122,8 @@ std::optional<Beat> BeatOf(const CRunLengthImage& image, const CRect& note, int 
     const XYWHRect glyph = RegionFill(ink).Fill({stemLeft - note.left, inColumns[stemLeft - left].start - note.top});
     const int headLeft = beat.left = note.left + glyph.x;
     const int besideStem = stemLeft - (stemLeft - headLeft) / 4; // which leans over the head where the page lies askew
-    const Span headRows =
-        InkOf(image.Rows({headLeft, note.top, besideStem, note.bottom}), std::max(2, space / MostSpecksPerSpace));
+    const Span headRows = InkOf(image.Rows({headLeft, note.top, besideStem, note.bottom}),
+                                std::max(2, space / sizes::MostSpecksPerSpace));
     const CRect head(headLeft, note.top + headRows.first, stemLeft, note.top + headRows.end);
     CRect core = head;
     core.Shrink(head.Width() * 3 / 8, head.Height() * 3 / 8);

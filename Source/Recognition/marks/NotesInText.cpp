@@ -4,6 +4,7 @@
 #include "Recognition/marks/NotesInText.h"
 
 #include "Framework/Threads/SharedWork.h"
+#include "Recognition/SignSizes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/MetronomeMarks.h"
 #include "Recognition/marks/RehearsalMarks.h"
@@ -24,12 +25,11 @@ constexpr double ThickestOfEqualsSign = 0.5;
 constexpr double ShortestEqualsSign = 0.6, LongestEqualsSign = 2;
 constexpr double ClosestStrokes = 0.1, FarthestStrokes = 0.7;
 constexpr double WidestGapBesideSign = 2, WidestGapInNote = 0.45, WidestNote = 4;
-constexpr double WidestDot = 0.5, WidestGapBeforeDot = 0.85;
+constexpr double WidestGapBeforeDot = 0.85;
 constexpr double HighestNote = 3.6, LowestNote = 1.5; // from the middle of the equals sign
 constexpr double ShortestNumber = 0.7, WidestNumber = 7, WidestGapInNumber = 0.7;
 constexpr double LeastStemOfEquation = 1.5, WidestGapInEquation = 2;
 constexpr int WidestSideOfEquation = 8;
-constexpr int MostSpecksPerSpace = 6; // one pixel of dirt for so many of a space
 constexpr double NarrowestFrame = 1.3, WidestFrame = 12, LowestFrame = 1.6, HighestFrame = 5;
 constexpr double LeastSideOfFrame = 0.6; // by its height, between round corners
 constexpr double SmallestCircle = 2.3, LargestCircle = 5;
@@ -209,7 +209,8 @@ private:
         raggedSign.Grow(0, s / 8);
         const bool areAlike = std::abs(lowerStroke.start - upperStroke.start) <= s / 6 &&
                               std::abs(lowerStroke.end - upperStroke.end) <= s / 6;
-        const bool standsFree = image.BlackCount(around) - image.BlackCount(raggedSign) <= s / MostSpecksPerSpace;
+        const bool standsFree =
+            image.BlackCount(around) - image.BlackCount(raggedSign) <= s / sizes::MostSpecksPerSpace;
         // Between the arch and the bar of an "e" there is ink at the sides.
         const bool isOpen = image.BlackCount(CRect(sign.left, gap.Middle(), sign.right, gap.Middle() + 1)) == 0;
         return areAlike && standsFree && isOpen && !AreLedgerLines(sign, across.Middle(), lower.Middle())
@@ -266,13 +267,13 @@ private:
     Span ColumnsOfNote(const CRect& area) const
     {
         const Profile columns = image.Columns(area);
-        const int dirt = s / MostSpecksPerSpace;
+        const int dirt = s / sizes::MostSpecksPerSpace;
         int right = columns.Size();
         while (right > 0 && columns[right - 1] <= dirt)
             --right;
         int left = right;
         const auto widestGap = [&] {
-            return (right - left <= WidestDot * s ? WidestGapBeforeDot : WidestGapInNote) * s;
+            return (right - left <= sizes::WidestDotInText * s ? WidestGapBeforeDot : WidestGapInNote) * s;
         };
         for (int x = right - 1, gap = 0; x >= 0 && gap <= widestGap(); --x)
             columns[x] > dirt ? (left = x, gap = 0) : ++gap;

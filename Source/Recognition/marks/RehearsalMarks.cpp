@@ -23,7 +23,7 @@ constexpr double FarthestFromBarline = 0.8, FarthestBehindSignatures = 1.5; // i
 constexpr int FarthestFromStaff = 9;
 constexpr double LeastStrokeOfOnlyMark = 0.3;
 
-constexpr double LeastRatioOfBold = 1.38, LeastRatioOfLarge = 1.2; // to the chords in its line
+constexpr double LeastRatioOfLarge = 1.2; // to the chords in its line
 
 constexpr int LeastPartInFrame = 500; // per mille
 constexpr int LongestStep = 3;        // in the alphabet; there may be no I, and one letter may not have been read

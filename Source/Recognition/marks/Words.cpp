@@ -1,5 +1,7 @@
 #include "Recognition/marks/Words.h"
 
+#include "Recognition/SignSizes.h"
+
 namespace vx {
 
 namespace {
@@ -7,8 +9,7 @@ namespace {
 // In spaces
 constexpr double NeighbourReach = 0.45; // from one letter of a word to the next
 constexpr double ShortestLetterStroke = 0.35, LongestLetterStroke = 2.1;
-constexpr double WidestRow = 3; // of letters that touch; worn lines are as thick as letters, but longer
-constexpr double WidestGapInStem = 0.35;
+constexpr double WidestRow = 3;        // of letters that touch; worn lines are as thick as letters, but longer
 constexpr double LeastLetterInk = 1.2; // the strokes of all columns, put end to end
 
 bool HasLetterStrokes(const StaveParams& staff, int left, const CRect& glyph)
@@ -22,7 +23,7 @@ bool HasLetterStrokes(const StaveParams& staff, int left, const CRect& glyph)
                 return false;
             while (run.Length() <= LongestLetterStroke * s) {
                 const Run gap = staff.image->ColumnRunAt(column, run.end);
-                if (gap.Length() > WidestGapInStem * s || gap.end >= staff.image->Height())
+                if (gap.Length() > sizes::WidestGapInStem * s || gap.end >= staff.image->Height())
                     return false;
                 run.end = staff.image->ColumnRunAt(column, gap.end).end;
             }

@@ -3,6 +3,7 @@
 // and accidentals: the networks have to know them. They also have to know a head that has lost all of its stem, and
 // then it gets the one that it must have had.
 
+#include "Recognition/SignSizes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/localisation/TextQueries.h"
 #include "Recognition/neural/SymbolCodes.h"
@@ -23,8 +24,7 @@ constexpr double ShortestStem = 2, LongestStem = 4.5; // from the middle of the 
 constexpr double UsualStem = 3;                       // the same, where a word follows
 constexpr double WholeStem = 1.8;                     // of a known one, beyond the head
 constexpr double LongestGap = 1.2;
-constexpr double NearestBeam = 1.5; // to the middle of the head
-constexpr double WidestGapOfBeams = 0.6;
+constexpr double NearestBeam = 1.5;                   // to the middle of the head
 constexpr double LeastBeam = 0.3, ReachOfBeam = 0.75; // its thickness, and to one side at least
 constexpr double LeastBeamToLine = 1.7;               // as often as thick as a staff line
 // Per cent of the rows that no staff line crosses
@@ -246,7 +246,7 @@ private:
     int OuterEdge(int x, int y, int towards) const
     {
         int edge = y;
-        for (int gap = 0; gap <= WidestGapOfBeams * space; ++gap, y += towards)
+        for (int gap = 0; gap <= sizes::WidestGapOfBeams * space; ++gap, y += towards)
             if (const Run row = DarkRow(x, y); row.black && IsBeam(row, x, y))
                 edge = y, gap = 0;
         return edge;

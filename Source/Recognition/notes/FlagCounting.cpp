@@ -1,5 +1,6 @@
 #include "Recognition/notes/FlagCounting.h"
 
+#include "Recognition/SignSizes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
@@ -9,7 +10,6 @@ namespace vx {
 
 namespace {
 
-constexpr int MostFlags = 5;
 constexpr double UsualFlagMiddles[] = {1.1, 1.5, 1.9, 2.3}; // spaces from the free end
 constexpr float WeightOfNone = 0.3f; // the network says so whenever a window misses the middle of the flags
 constexpr int MostUsualFlags = 3;
@@ -57,7 +57,7 @@ public:
     {
         MeasureExtents();
         CRect area;
-        for (int start = 0, count = 0; start + 1 < extents.Size() && count <= MostFlags;) {
+        for (int start = 0, count = 0; start + 1 < extents.Size() && count <= sizes::MostFlags;) {
             int peak = start + 1;
             while (peak + 1 < extents.Size() && extents[peak + 1] >= extents[peak])
                 ++peak;
@@ -226,11 +226,11 @@ StemFlags CountStemFlags(const CRect& stem, bool isUp, const StaffLocData& staff
 
     // On worn print the area is often a poor guide, so windows where flags usually are have a vote too.
     const int toHead = (isUp ? 1 : -1) * staff.context.Space(), freeEnd = isUp ? stem.top : stem.bottom;
-    std::array<float, MostFlags + 1> votes{};
+    std::array<float, sizes::MostFlags + 1> votes{};
     const auto vote = [&](int y) {
         const XYWHRect window = SquareAround({stem.left, y, stem.right, y + 1}, staff.context.height);
         const trevakin::SymbolData answer = staff.owner.engine->RecognizeFlag(window);
-        const int flags = std::clamp(answer.code - trevakin::SymbolCode::Flags1 + 1, 0, MostFlags);
+        const int flags = std::clamp(answer.code - trevakin::SymbolCode::Flags1 + 1, 0, sizes::MostFlags);
         votes[flags] += answer.margin * (flags == 0 ? WeightOfNone : flags > MostUsualFlags ? WeightOfMany : 1);
     };
     vote(area.Center().y);
@@ -252,7 +252,7 @@ StemFlags CountStemFlagBands(const CRect& stem, bool isUp, const StaveParams& st
             flags.count += (band.Length() + staff.height / 8) / flagDistance;
             flags.area.UnionWith({strip.left, strip.top + band.first, strip.right, strip.top + band.end});
         }
-    flags.count = std::min(flags.count, MostFlags);
+    flags.count = std::min(flags.count, sizes::MostFlags);
     return flags;
 }
 

@@ -2,6 +2,7 @@
 
 #include "Recognition/notes/SmallNotes.h"
 
+#include "Recognition/SignSizes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
@@ -20,13 +21,13 @@ constexpr double LeastCertainty = -0.5, CertainUpperHead = 0.8, CertainLowHead =
 // In spaces
 constexpr double ShortestStem = 1.3, LongestStem = 4.8, ShortestStemOfChord = 3, LongestStemOfChord = 9;
 constexpr double WidestStem = 0.25, HighestAccidental = 3.2;
-constexpr double ShortestPiece = 0.25, WidestGapInStem = 0.35;
+constexpr double ShortestPiece = 0.25;
 constexpr double SameStem = 0.85;      // of its longest column
 constexpr double LongestEnd = 0.85;    // of a stem below its head: the stroke of an accidental goes on further
 constexpr double MostInkBehind = 0.25; // a stem, beside its head
 // Of beams
 constexpr double NarrowestStep = 0.5, WidestStep = 6, SteepestStep = 1.5;
-constexpr double ThinnestBeam = 0.2, FarthestBeam = 0.4, WidestGapOfBeams = 0.6, BeamDistance = 0.5;
+constexpr double FarthestBeam = 0.4, BeamDistance = 0.5;
 constexpr double TwoBeams = 0.75; // at least, when they run into each other
 constexpr int LeastBeamPercent = 85, MostBeams = 5;
 // Of flags
@@ -92,7 +93,7 @@ CRect WholeStem(CRect stem, const StaveParams& staff)
     const CRunLengthImage& image = *staff.image;
     const int shortest = std::max(int(ShortestPiece * staff.Space()), 2), widest = int(WidestStem * staff.Space()) + 1;
     const auto pieceBeyond = [&](int direction) {
-        for (int gap = 0; gap <= WidestGapInStem * staff.Space(); ++gap) {
+        for (int gap = 0; gap <= sizes::WidestGapInStem * staff.Space(); ++gap) {
             const int y = direction < 0 ? stem.top - 1 - gap : stem.bottom + gap;
             for (int x = stem.left - 1; x <= stem.right; ++x) {
                 const Run run = image.ColumnRunAt(x, y);
@@ -366,7 +367,7 @@ int BeamLinesBetween(const SmallNote& left, const SmallNote& right, const StaveP
     if (width < NarrowestStep * space || width > WidestStep * space || std::abs(rise) > SteepestStep * space)
         return 0;
     const double line = double(staff.LineSum()) / std::max(staff.LineCount(), 1),
-                 thinnest = std::max(ThinnestBeam * space, line + 1), plain = std::max(thinnest, 1.5 * line + 1);
+                 thinnest = std::max(sizes::ThinnestBeam * space, line + 1), plain = std::max(thinnest, 1.5 * line + 1);
     const auto isLine = [&](int x, const Run& run) { // of the staff, which goes on beyond the stems
         const Run row = staff.image->RowRunAt(x, run.Middle());
         return run.Length() < plain && row.start < left.stem.left - space / 2 && row.end > right.stem.right + space / 2;
@@ -376,7 +377,7 @@ int BeamLinesBetween(const SmallNote& left, const SmallNote& right, const StaveP
         int lines = 0, end = top;
         staff.image->ForEachBlackRunOfColumn(x, top - space / 3, top + 5 * space / 2, [&](const Run& run) {
             if (run.Length() < thinnest || isLine(x, run) ||
-                run.start > end + (lines == 0 ? FarthestBeam : WidestGapOfBeams) * space)
+                run.start > end + (lines == 0 ? FarthestBeam : sizes::WidestGapOfBeams) * space)
                 return;
             lines +=
                 run.Length() < TwoBeams * space ? 1 : int(std::lround(run.Length() / (BeamDistance * space) + 0.3));

@@ -2,6 +2,7 @@
 
 #include "Recognition/notes/TabStems.h"
 
+#include "Recognition/SignSizes.h"
 #include "Recognition/detection/ConvexBlob.h"
 #include "Score/ScoreUnits.h"
 
@@ -13,8 +14,7 @@ namespace {
 constexpr double WayToStem = 0.55;   // from a number
 constexpr double ShortestStem = 1.2; // which no digit of another chord is
 constexpr double WidestStem = 0.3;
-constexpr double BeamReach = 2.2; // from the tip of a stem to its last beam
-constexpr double ThinnestBeam = 0.2;
+constexpr double BeamReach = 2.2;       // from the tip of a stem to its last beam
 constexpr double FlagReach = 1;         // from the tip of a stem to the thick part of its flag
 constexpr double BesideStem = 0.3;      // where beams and flags are counted
 constexpr double WidthOfHalfNote = 0.5; // the two stems of one
@@ -105,7 +105,7 @@ private:
         const int x = side < 0 ? stem.columns.first - away : stem.columns.end + away;
         const int inner = stem.tip - stem.direction * reach, outer = stem.tip + stem.direction * s / 3;
         const auto isThick = [&](const Run& run) {
-            return run.black && run.Length() >= std::max(int(ThinnestBeam * s), 2 * line);
+            return run.black && run.Length() >= std::max(int(sizes::ThinnestBeam * s), 2 * line);
         };
         const auto reachesStem = [&](Run run) { // also aslant, and where it meets a string
             for (int column = x; column < stem.columns.first || column >= stem.columns.end; column -= side)

@@ -1,6 +1,7 @@
 #include "Recognition/ocr/CrossingBarlines.h"
 
 #include "ImageEditor/Image.h"
+#include "Recognition/SignSizes.h"
 #include "Recognition/page/RunLengthImage.h"
 #include "Recognition/staves/StaffTable.h"
 
@@ -11,7 +12,7 @@ namespace vx {
 
 namespace {
 
-constexpr double LowestGap = 1, WidestBarline = 0.4; // staff spaces
+constexpr double LowestGap = 1; // staff spaces
 
 /// The rows between two staves.
 CRect GapBelow(const StaffRecord& upper, const StaffRecord& lower)
@@ -110,7 +111,8 @@ std::vector<CRect> EraseCrossingBarlines(CImage& page, const StaffTable& staves)
         const int space = staves[i].space;
         if (gap.Height() >= LowestGap * space && gap.top >= 0 && gap.bottom <= page.Height() && gap.Width() > 0)
             for (const Run& columns : FindInkedColumns(page, gap))
-                if (const CRect box = EraseBarline(page, gap, columns, int(WidestBarline * space)); !box.IsEmpty())
+                if (const CRect box = EraseBarline(page, gap, columns, int(sizes::WidestBarline * space));
+                    !box.IsEmpty())
                     erased.push_back(box);
     }
     return erased;

@@ -1,5 +1,6 @@
 #include "Recognition/ocr/CurvedQuotationMarks.h"
 
+#include "Recognition/ocr/TextLineState.h"
 #include "Recognition/page/RectGeometry.h"
 
 #include <algorithm>
@@ -10,9 +11,8 @@ namespace vx {
 
 namespace {
 
-constexpr double SmallLetterShare = 0.7; // of the height of tall ones
-constexpr double HighestMark = 0.65;     // by the height of small letters
-constexpr int FarthestLetter = 3;        // heights of the mark; a full stop or a comma may stand between them
+constexpr double HighestMark = 0.65; // by the height of small letters
+constexpr int FarthestLetter = 3;    // heights of the mark; a full stop or a comma may stand between them
 
 bool IsSureLetter(const SymbolResult& symbol)
 {

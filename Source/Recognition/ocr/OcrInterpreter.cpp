@@ -23,7 +23,6 @@ namespace vx {
 
 namespace {
 
-constexpr int LeastPartOfOtherSign = 500;  // per mille of a word
 constexpr int LongestNumberOfBar = 3;      // characters
 constexpr double TallestNumberOfBar = 1.4; // spaces
 

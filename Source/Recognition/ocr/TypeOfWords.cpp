@@ -12,7 +12,6 @@ namespace vx {
 namespace {
 
 constexpr int FewestSlantedLetters = 3, FewestMeasuredLetters = 2;
-constexpr double LeastRatioOfBold = 1.38; // to other type; words of one type differ by less than a third
 
 } // namespace
 

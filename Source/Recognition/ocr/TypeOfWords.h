@@ -12,6 +12,8 @@ class CRunLengthImage;
 bool HaveOneSlant(const SymbolResult& left, const SymbolResult& right);
 bool HaveOneWeight(const CRunLengthImage& page, const SymbolResult& left, const SymbolResult& right);
 
+constexpr double LeastRatioOfBold = 1.38; ///< to other type; words of one type differ by less than a third
+
 /// How wide the upright strokes of the letters are, in pixels; 0 without ink.
 double StrokeWidth(const CRunLengthImage& page, const CRect& word);
 

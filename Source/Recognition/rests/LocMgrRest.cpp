@@ -1,5 +1,6 @@
 #include "Recognition/rests/LocMgrRest.h"
 
+#include "Recognition/SignSizes.h"
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/localisation/TextQueries.h"
@@ -20,7 +21,6 @@ constexpr double SmallestDot = 0.2, LargestDot = 0.7;
 constexpr double NarrowestRest = 0.66;  // heavy dots above each other are no wider
 constexpr double LowestShortRest = 1.5; // that has two knobs or more
 constexpr int FarthestRest = 3;         // from the staff
-constexpr int TabClefReach = 2;         // from the start of a tablature; its letters are as tall as a rest
 
 /// The kind of rest whose pieces a network reports under that code.
 int FamilyOf(int code)
@@ -93,7 +93,7 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
     const int s = lines.space, halfSpace = (s + 1) / 2, family = FamilyOf(code);
     const XYWHRect box = RectToXYWH(rect);
     const StaffSegment segment = set.StaffData(staff).context.LinesAt(box.CentreX());
-    const bool isTabClef = lines.LineCount() != 5 && rect.left - lines.First().x < TabClefReach * s;
+    const bool isTabClef = lines.LineCount() != 5 && rect.left - lines.First().x < sizes::TabClefReach * s;
     const int distance = std::max(segment.Top() - rect.bottom, rect.top - segment.Bottom());
     const bool isNarrow = kind >= RestKind::Quarter && rect.Width() < NarrowestRest * s;
     const bool isLow = kind >= RestKind::Sixteenth && rect.Height() < LowestShortRest * s; // a piece of a slur

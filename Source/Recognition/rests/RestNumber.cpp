@@ -1,5 +1,6 @@
 #include "Recognition/rests/RestNumber.h"
 
+#include "Recognition/SignSizes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
@@ -8,7 +9,6 @@ namespace vx {
 
 namespace {
 
-constexpr double LowestDigit = 0.9, HighestDigit = 3; // spaces
 constexpr int MostDigits = 3;
 // In heights of the digits
 constexpr double NarrowestDigit = 0.15, WidestDigit = 1, WidestGap = 0.6;
@@ -71,8 +71,8 @@ std::optional<RestNumber> ReadRestNumber(const CLocMgrSet& set, const CRect& box
     const CRunLengthImage& image = set.Image();
     const std::vector<Span> rows = image.Rows(box).StretchesAtLeast(1);
     const auto row = std::find_if(rows.rbegin(), rows.rend(),
-                                  [&](const Span& ink) { return ink.Length() >= LowestDigit * staffSpace; });
-    if (row == rows.rend() || row->Length() > HighestDigit * staffSpace)
+                                  [&](const Span& ink) { return ink.Length() >= sizes::LowestDigit * staffSpace; });
+    if (row == rows.rend() || row->Length() > sizes::HighestDigit * staffSpace)
         return std::nullopt;
     const CRect line(box.left, box.top + row->first, box.right, box.top + row->end);
     const int height = line.Height();

@@ -1,5 +1,6 @@
 // The shapes of 64th and 128th rests: four or five knobs, a space apart, left of a slanted stroke.
 
+#include "Recognition/SignSizes.h"
 #include "Recognition/rests/ShapeAnalyzer.h"
 
 #include <cmath>
@@ -8,7 +9,7 @@ namespace vx {
 
 namespace {
 
-constexpr int FewestFlags = 4, MostFlags = 5;
+constexpr int FewestFlags = 4;
 
 // In spaces
 constexpr double StrokeBelowFlags = 0.9; // on average
@@ -24,7 +25,7 @@ constexpr int LeastInkedPercent = 90; // of the stroke
 int CShapeAnalyzer::TestRestOfManyFlags(const CRect& box) const
 {
     const int flags = int(std::lround(Spaces(box.Height()) - StrokeBelowFlags));
-    if (flags < FewestFlags || flags > MostFlags || box.Width() < Narrowest * s || box.Width() > Widest * s)
+    if (flags < FewestFlags || flags > sizes::MostFlags || box.Width() < Narrowest * s || box.Width() > Widest * s)
         return RestKind::None;
     const int bottomRow = box.bottom - 1 - lineThickness;
     const Run foot = image.BlackRunFrom(box.left, bottomRow);

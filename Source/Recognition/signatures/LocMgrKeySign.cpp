@@ -1,6 +1,7 @@
 #include "Recognition/signatures/LocMgrKeySign.h"
 
 #include "Framework/Threads/SharedWork.h"
+#include "Recognition/SignSizes.h"
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/signatures/KeySignatureRecognizer.h"
@@ -20,11 +21,9 @@ constexpr int NaturalsOnKeyPerMille = 250; // of the narrower one: they are its 
 
 // In spaces
 constexpr int WidestGapBehindNaturals = 3, WidestGapBeforeKey = 2;
-constexpr int WidestGapBeforeTime = 2;
 constexpr int WidthOfClef = 4; // for one that has not been read
 constexpr int LatestStart = 7; // of a key or time behind a clef
 constexpr double WidestGapBehindClef = 1.1, WidestGapInKey = 1.3;
-constexpr int WidestCourtesySigns = 8;
 
 std::vector<CRect> RectsOf(const KeySignatureCandidate& candidate)
 {
@@ -193,7 +192,7 @@ bool CLocMgrKeySign::AreNaturalsOfChord(int staff, const KeySignatureCandidate& 
 {
     const StaveParams& context = set.StaffData(staff).context;
     const XYWHRect &last = naturals.accidentals.back(),
-                   behind{last.Right(), last.y, WidestGapBeforeTime * context.Space(), last.height};
+                   behind{last.Right(), last.y, sizes::WidestGapBeforeTime * context.Space(), last.height};
     const bool isBeforeTime = set.timeSignatures.HasElementAt(RectFromXYWH(behind)) &&
                               !set.timeSignatures.HasElementAt(RectFromXYWH(last)); // a C that was seen in them
     return !isBeforeTime && !Overlaps(behind) &&
@@ -323,7 +322,7 @@ void CLocMgrKeySign::DropUnannouncedChanges()
     RemoveIf([&](const TLocMgrData& record) {
         const auto& entry = static_cast<const Entry&>(record);
         CRect behind = entry.rect;
-        behind.Offset(WidestGapBeforeTime * set.Staves()[entry.staff].space, 0);
+        behind.Offset(sizes::WidestGapBeforeTime * set.Staves()[entry.staff].space, 0);
         return &entry != read.EntryOf(entry.staff) && entry.SignCount() == 1 && entry.Fifths() * sum < 0 &&
                set.SystemOfStaff(entry.staff).Count() == 1 && !set.timeSignatures.HasElementAt(behind) &&
                !IsOfNoNote(entry);
@@ -431,7 +430,7 @@ void CLocMgrKeySign::EndKeyWithin(const StaffRange& system, CScoreBuilder& build
             BarlineStyle(barline.value) != BarlineStyle::StartRepeat)
             last = std::max(last, first.First().x + barline.rect.left);
     const auto isBehind = [&](const auto& key) { return system.Contains(key->staff) && key->rect.right > last; };
-    if (last == 0 || first.xEnd - last < WidestCourtesySigns * first.space ||
+    if (last == 0 || first.xEnd - last < sizes::WidestCourtesySigns * first.space ||
         std::any_of(records.begin(), records.end(), isBehind))
         return;
     for (int staff = system.first; staff < system.end; ++staff)

@@ -3,13 +3,12 @@
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/signatures/TimeSignatureScan.h"
 #include "Recognition/signatures/TimeSignatureSweep.h"
 
 namespace vx {
 
 namespace {
-
-constexpr int LeastShareOfStaves = 4; // a time signature is seen on at least this part of its system's staves
 
 constexpr double WidestGapBefore = 2.5;  // spaces, to the symbol that it follows
 constexpr int WidestGapBehindUpbeat = 4; // spaces, to the barline

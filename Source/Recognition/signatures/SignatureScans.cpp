@@ -1,6 +1,7 @@
 #include "Recognition/signatures/SignatureScans.h"
 
 #include "Framework/Threads/SharedWork.h"
+#include "Recognition/SignSizes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/signatures/KeySignatureScan.h"
 #include "Recognition/signatures/TimeSignatureScan.h"
@@ -18,7 +19,6 @@ using Row = std::vector<XYWHRect>;
 // In spaces, up to the first stroke of a signature
 constexpr double WidestGapAfterClef = 2.5, WidestGapAfterBarline = 2, WidestGapAfterNaturals = 2;
 constexpr double WidthOfUnreadClef = 3.5;
-constexpr int WidestGapBeforeTime = 2;
 constexpr int WidestBeforeBarline = 8;
 constexpr double WidestGapBeforeBarline = 1.3;
 
@@ -167,7 +167,7 @@ private:
     /// A time or a clef, so close that no note stands between them.
     bool HasSignBehind(const CRect& sign) const
     {
-        return HasTimeAt({sign.right, sign.top, sign.right + WidestGapBeforeTime * s, sign.bottom}) ||
+        return HasTimeAt({sign.right, sign.top, sign.right + sizes::WidestGapBeforeTime * s, sign.bottom}) ||
                ClefBetween(sign.right - s / 4, sign.right + s) != nullptr;
     }
 

@@ -11,7 +11,6 @@ namespace vx {
 namespace {
 
 constexpr int CommonTime = 4, CutTime = 2; // the denominators of the signs
-constexpr int LeastShareOfStaves = 4;      // a time signature is seen on at least this part of its system's staves
 
 /// The next columns whose ink exceeds a level, from an index on. The level rises to three quarters of what it meets.
 Span NextStroke(const Profile& ink, int from, int& level)

@@ -17,6 +17,8 @@ struct ScannedTime : TimeReading
     Rect16 box;
 };
 
+constexpr int LeastShareOfStaves = 4; ///< A time signature is seen on at least this part of its system's staves.
+
 std::optional<ScannedTime> TimeSignatureAt(const StaveParams& staff, int behind);
 
 /// Whether what has been taken for an accidental of a key signature is the beginning of a time signature.

@@ -1,5 +1,6 @@
 #include "Recognition/staves/LocMgrBarline.h"
 
+#include "Recognition/SignSizes.h"
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/staves/StrokeTests.h"
@@ -136,7 +137,6 @@ void CLocMgrBarline::RemoveBarlinesIn(int staff, const CRect& symbol)
 
 bool CLocMgrBarline::ClosesSection(int staff) const
 {
-    constexpr int WidestCourtesySigns = 8; // spaces
     const StaffRange system = set.SystemOfStaff(staff);
     const StaffRecord& lines = set.Staves()[system.end - 1];
     for (int i = 0; i < GetCount(); ++i) {
@@ -144,7 +144,7 @@ bool CLocMgrBarline::ClosesSection(int staff) const
         const auto style = BarlineStyle(barline.value);
         if (!barline.markerOnly && system.Contains(barline.staff) &&
             (style == BarlineStyle::Double || style == BarlineStyle::Final || style == BarlineStyle::EndRepeat) &&
-            lines.First().x + barline.rect.left > lines.xEnd - WidestCourtesySigns * lines.space)
+            lines.First().x + barline.rect.left > lines.xEnd - sizes::WidestCourtesySigns * lines.space)
             return true;
     }
     return false;
