@@ -24,7 +24,7 @@ using namespace vx;
 
 namespace {
 
-const char* const Usage = R"(usage: text-check score|lines|dump ENGINE DICTIONARY FILE...
+const char* const Usage = R"(usage: text-check score|lines|ink|dump ENGINE DICTIONARY FILE...
        text-check compare ENGINE DICTIONARY FOLDER FILE...
 
   score       lists the lyrics, chords, texts and expressions of the recognised score, with lyrics under any staff
@@ -35,6 +35,7 @@ const char* const Usage = R"(usage: text-check score|lines|dump ENGINE DICTIONAR
                               read; with one in its name, a chord becomes a text.
                 no chords     the line isn't searched for chords, as too few of its words are like names
                 other engine  what tesseract reads where ours is in doubt, and why that is refused
+  ink         adds the ink of each name of a chord that couldn't be read, as the engines see it
   dump        adds all that the engine knows of them, in pixels of the page that was read: a coarse one is enlarged
   compare     tells which syllables, chords, texts and expressions of the scores have changed, page by page. Run it
               before a change, when it keeps them in FOLDER, and again after it.
@@ -121,7 +122,20 @@ std::string WordsOf(const LineResult& line)
     return text;
 }
 
-void ListLines(const CRecogItem& page, bool dump)
+/// Each row of characters stands for two of pixels, so that letters keep their shape.
+std::string InkIn(const CRect& box, const ToolkitImage& page)
+{
+    const PageBitmapInfo bitmap = PageBitmapInfo::OfDib(page.Header());
+    std::string ink;
+    for (int y = std::max(box.top, 0); y < std::min(box.bottom, bitmap.height); y += 2) {
+        for (int x = std::max(box.left, 0); x < std::min(box.right, bitmap.width); ++x)
+            ink += (bitmap.Row(y)[x / 8] >> (7 - x % 8) & 1) == 0 ? '#' : '.';
+        ink += '\n';
+    }
+    return ink;
+}
+
+void ListLines(const CRecogItem& page, std::string_view mode)
 {
     PageImages images;
     if (!images.LoadImages(page))
@@ -129,10 +143,13 @@ void ListLines(const CRecogItem& page, bool dump)
     const CSize file = SizeOf(images.bilevel);
     std::vector<std::string> before;
     size_t notesShown = 0;
-    const auto showNotes = [&](CTextOcr& engine, CSize page) {
+    const auto showNotes = [&](CTextOcr& engine, const ToolkitImage& page) {
         for (const std::vector<ReadingNote>& notes = engine.Notes(); notesShown < notes.size(); ++notesShown) {
             const ReadingNote& note = notes[notesShown];
-            std::cout << note.about << ": " << PlaceInFile(note.box, file, page) << ' ' << note.text << '\n';
+            std::cout << note.about << ": " << PlaceInFile(note.box, file, SizeOf(page)) << ' ' << note.text << '\n';
+            const bool isUnread = note.text.find('*', note.text.rfind("-> ")) != std::string::npos;
+            if (mode == "ink" && std::string_view(note.about) == "chord" && isUnread)
+                std::cout << InkIn(note.box, page);
         }
     };
     const auto showChanges = [&](const char* reason, CTextOcr& engine, CSize page) {
@@ -151,13 +168,13 @@ void ListLines(const CRecogItem& page, bool dump)
         const CSize page = SizeOf(image);
         showChanges(pass, *engine, page);
         if (std::string_view(pass) == "text") {
-            if (dump)
+            if (mode == "dump")
                 std::cout << engine->Dump();
-            showNotes(*engine, page);
+            showNotes(*engine, image);
         }
         if (std::string_view(pass) == "doubtful chords") { // the last one
             engine->CompleteLines();
-            showNotes(*engine, page);
+            showNotes(*engine, image);
             showChanges("doubtful words", *engine, page);
         }
     });
@@ -186,7 +203,7 @@ int main(int argc, char** argv)
         if (mode == "score")
             std::cout << WordsOfScore(argv[i]).AsText();
         else
-            ListLines({argv[i]}, mode == "dump");
+            ListLines({argv[i]}, mode);
     }
     return 0;
 }
