@@ -68,10 +68,12 @@ private:
                 continue;
             if (printed.rect.left >= box.right)
                 break;
-            // One that is held over several notes begins where the first of them does.
-            const int distance = std::min(std::abs(x - printed.rect.Center().x),
-                                          std::abs(box.left - printed.rect.left) + 3 * printed.rect.Width() / 4) +
-                                 (isExtender || IsSung(events[next]) ? 0 : FartherWhereHeld * staffSpace);
+            // One that is held over several notes begins where the first of them does. Where that has a syllable
+            // already, the edge is rather there by chance.
+            const int doubt = (events[next] == last ? 3 : 1) * printed.rect.Width() / 4;
+            const int distance =
+                std::min(std::abs(x - printed.rect.Center().x), std::abs(box.left - printed.rect.left) + doubt) +
+                (isExtender || IsSung(events[next]) ? 0 : FartherWhereHeld * staffSpace);
             if (distance < least)
                 best = next, least = distance;
         }

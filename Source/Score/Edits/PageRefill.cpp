@@ -61,6 +61,8 @@ std::vector<CSystem*> FillCrowdedLines(CEditTransaction& transaction, CPart& par
     return filled;
 }
 
+} // namespace
+
 std::vector<CSystem*> FindBarsWithCrowdedWords(const CPart& part)
 {
     const auto isCrowded = [](const auto& measure) {
@@ -80,8 +82,6 @@ std::vector<CSystem*> FindBarsWithCrowdedWords(const CPart& part)
     }
     return crowded;
 }
-
-} // namespace
 
 /// Whether one has to turn to the last page for a single line.
 static bool HasLoneLastLine(const CPart& part)
@@ -146,8 +146,6 @@ void EditWholeLines(CEditTransaction& transaction, CPart& part, const std::funct
         SaveLastPage(transaction, part);
     });
 }
-
-bool HasCrowdedWords(const CPart& part) { return !FindBarsWithCrowdedWords(part).empty(); }
 
 PageRefill::PageRefill(CEditTransaction& transaction, CPart& part)
     : transaction(transaction), part(part), areOurs(HasFilledLines(transaction, part)),

@@ -76,7 +76,7 @@ private:
 /// KeepPageTexts. When it has left the last line alone on its page, the others take that in, or give it company.
 void EditWholeLines(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit);
 
-bool HasCrowdedWords(const CPart& part);
+std::vector<CSystem*> FindBarsWithCrowdedWords(const CPart& part); ///< They touch each other, or the barlines.
 
 /// Gives all bars widths with which they fill their lines, wherever these broke before. Their notes must then be
 /// spaced.

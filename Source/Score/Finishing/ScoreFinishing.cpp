@@ -6,8 +6,10 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Finishing/FinishingSteps.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -59,6 +61,37 @@ void CollectSizesOfWords(const CMeasure& measure, std::vector<double>& sizes)
     }
 }
 
+/// Returns with how large letters the words fit under their notes, compared with those of the style.
+double FindSizeOfWords(const CScore& score)
+{
+    constexpr double Misread = 0.03; // so many may be two words that were read as one
+    std::vector<double> sizes;
+    for (const auto& part : score.GetParts()) {
+        for (const auto& staff : part->GetSystemManager().GetStaves()) {
+            for (const CMeasure* measure : staff->GetMeasures())
+                CollectSizesOfWords(*measure, sizes);
+        }
+    }
+    if (sizes.empty())
+        return 1;
+    const auto fitting = sizes.begin() + static_cast<std::ptrdiff_t>(Misread * static_cast<double>(sizes.size()));
+    std::nth_element(sizes.begin(), fitting, sizes.end());
+    return *fitting;
+}
+
+/// Print sets a syllable beside its note where it is held or has no room. Here it stands in the middle below, so that
+/// it may touch the next one, unless the notes make room.
+void MakeRoomForWords(CEditTransaction& transaction, const CScore& score)
+{
+    constexpr double Touching = 0.9;
+    if (FindSizeOfWords(score) >= Touching)
+        return;
+    for (const auto& part : score.GetParts()) {
+        for (CSystem* bar : FindBarsWithCrowdedWords(*part))
+            SpaceNaturally(transaction, *bar, true);
+    }
+}
+
 /// The page has room for the names that it shows.
 void ShowPrintedNames(CScore& score)
 {
@@ -102,20 +135,8 @@ void AlignChordSymbols(CEditTransaction& transaction, CSystemManager& manager)
 void FitWordsToNotes(CScore& score)
 {
     constexpr double Smallest = 0.7;
-    constexpr double Misread = 0.03; // so many may be two words that were read as one
-    std::vector<double> sizes;
-    for (const auto& part : score.GetParts()) {
-        for (const auto& staff : part->GetSystemManager().GetStaves()) {
-            for (const CMeasure* measure : staff->GetMeasures())
-                CollectSizesOfWords(*measure, sizes);
-        }
-    }
-    if (sizes.empty())
-        return;
-    const auto fitting = sizes.begin() + static_cast<std::ptrdiff_t>(Misread * static_cast<double>(sizes.size()));
-    std::nth_element(sizes.begin(), fitting, sizes.end());
     int32_t& height = score.textStyles.styles[CETextStyleMgr::LyricStyle].font.height;
-    height = static_cast<int32_t>(std::lround(height * std::clamp(*fitting, Smallest, 1.0)));
+    height = static_cast<int32_t>(std::lround(height * std::clamp(FindSizeOfWords(score), Smallest, 1.0)));
 }
 
 void CScore::MergePagePart(CScore& page, bool asNewPart, bool matchStavesFromBottom)
@@ -173,6 +194,7 @@ void CScore::FinishRecognition(CProgressInterface& progress)
         parts.begin(), parts.end(), [](const auto& part) { return part->GetSystemManager().BeginsWithUpbeat(); });
     if (allHaveUpbeats) // Printed numbers do not count them.
         document.SetPageInt(setting::FirstBarNumber, std::max(document.GetPageInt(setting::FirstBarNumber) - 1, 0));
+    MakeRoomForWords(transaction, *this);
     FitWordsToNotes(*this);
     // Printed music has numbers at the start of its lines. Elsewhere nothing on the page leaves room for them.
     document.SetPageInt(setting::BarNumbers,

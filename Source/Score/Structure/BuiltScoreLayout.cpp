@@ -71,7 +71,7 @@ void AdjustLines(CEditTransaction& building, CPart& part, bool hasOwnLines, bool
         distances.emplace(part);
     if (hasOwnLines)
         CloseUpLines(building, part);
-    if (hasLargerWords && HasCrowdedWords(part))
+    if (hasLargerWords && !FindBarsWithCrowdedWords(part).empty())
         PageRefill(building, part).SpaceCrowdedWords();
     SpaceCrowdedLines(building, part);
     if (hasOwnLines && hasFewerStaves) { // Their notes stood under those of the others.

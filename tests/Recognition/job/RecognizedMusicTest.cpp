@@ -21,6 +21,7 @@
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/AnnouncedSignatures.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -1122,6 +1123,23 @@ TEST_F(RecognizedMusic, ALineThatReachesTheNextSyllableIsNoPartOfIt)
             for (const LyricSyllable& syllable : event->GetLyrics())
                 verse += syllable.text.ToStdString() + ' ';
     EXPECT_EQ(verse, "Care _ and swee ten _ Life ");
+}
+
+/// Print sets the words that are held over two notes below the first one, with their left edges.
+TEST_F(RecognizedMusic, WordsBeginWithTheirNotesAndGetRoomInTheirPrintedSize)
+{
+    const CRecogItem page{TEST_DATA "/recognition/syllables-at-first-notes.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::string verse;
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            verse += event->GetLyrics().empty() ? "- " : event->GetLyric(0).text.ToStdString() + ' ';
+        EXPECT_FALSE(HasCrowdedLyrics(*measure, 0)) << measure->GetIndex();
+    }
+    EXPECT_EQ(verse, "mir, - Und schliesse - - - du - ein Herz - so - hier - Im Haus - an - dir - so dies - Aug - "
+                     "dir - Am Meer - an - ");
+    constexpr int PrintedSize = 14;
+    EXPECT_EQ(result.score.textStyles.GetStyle(CETextStyleMgr::LyricStyle).font.height, -PrintedSize);
 }
 
 TEST_F(RecognizedMusic, PedalLinesWithOneChangeAreWhole)
