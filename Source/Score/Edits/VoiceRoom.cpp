@@ -9,6 +9,7 @@
 #include "Score/Edits/InvisibleTuplets.h"
 #include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Measure.h"
+#include "Score/Operations/DurationOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/ScoreUpdates.h"
 #include "Score/Staff.h"
@@ -776,6 +777,31 @@ bool IsEmpty(const CTupletChunkData& tuplet)
            });
 }
 
+/// After a chunk that is shorter now, its voice may go on together with another one. On pages that were recognised with
+/// a wrong value, both have events of their own, and the later one would wait until the other voice has ended.
+void JoinNextWithOtherVoice(CEditTransaction& transaction, const CDurationChunk& shorter)
+{
+    const int voice = shorter.GetVoice();
+    const int32_t end = shorter.GetStartTime() + shorter.GetLength(true);
+    CVerticalEventChunk* together = nullptr;
+    const CVerticalEventChunk* event = shorter.GetVerticalEvent();
+    while (CVerticalEventChunk* const next = event->NextVerticalEvent(false, true)) {
+        CDurationChunk* const chunk = next->GetVoiceChunk(voice);
+        if (chunk == nullptr) {
+            if (std::abs(next->GetTime() - next->GetTimeShift() - end) <= TimedVoice::Tolerance)
+                together = next;
+            event = next;
+            continue;
+        }
+        if (together != nullptr && next->CountVoices() == 1 && next->GetLyrics().empty() &&
+            next->GetArpeggio() == nullptr) {
+            transaction.Run<COpDurationChunkChangeVe>(*chunk, *together, voice);
+            next->DeleteWithUndo(transaction);
+        }
+        return;
+    }
+}
+
 /// Deletes one chunk, and has a hidden rest of its value stay when told so.
 void Delete(CEditTransaction& transaction, CDurationChunk& chunk, bool keepsTime)
 {
@@ -879,6 +905,8 @@ void ChangeValueWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, i
     const int32_t longer = (chunk.GetLength(true) - length) * (chunk.IsTremoloPart() ? 2 : 1);
     if (longer > 0 && chunk.GetGraceKind() == CVerticalEventChunk::NoGrace && !measure.GetStaff().IsTablature())
         before.Lengthen(transaction, chunk, longer);
+    if (longer < 0 && chunk.GetGraceKind() == CVerticalEventChunk::NoGrace && !measure.GetStaff().IsTablature())
+        JoinNextWithOtherVoice(transaction, chunk);
     BringBackNeededTuplet(transaction, chunk);
 }
 

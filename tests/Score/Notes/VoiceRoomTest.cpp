@@ -95,6 +95,27 @@ protected:
     }
 };
 
+/// As on a page where three values were misread, one of them in the upper voice.
+TEST_F(VoiceRoomTest, WrongValuesOfTwoVoicesAreCorrectedInAnyOrder)
+{
+    const auto correct = [&](std::array<int, 3> order) {
+        return [=] {
+            Write(0, 0, {Quarter, Eighth}), Write(0, 8, {Half});
+            Write(1, 0, {Eighth, Eighth});
+            Stem({0, 0, 2}, 1).ChangeDots(edit, 1, false);
+            Write(1, 5, {Sixteenth, Eighth, Half});
+            const std::pair<CStemChunk*, int32_t> corrections[] = {
+                {&Stem({0, 0, 2}, 1), Eighth}, {&Stem({0, 0, 5}, 1), Eighth}, {&Stem({0, 0, 4}), Quarter}};
+            for (const int each : order)
+                ChangeValue(*corrections[each].first, corrections[each].second);
+        };
+    };
+    const auto check = [&] { EXPECT_EQ(ListVoices(), " 0+4 4+4 8+8 & 0+2 2+2 4+2 6+2 8+8 & &"); };
+    CheckEach({{"from left to right", correct({0, 1, 2}), check},
+               {"the upper voice first", correct({2, 0, 1}), check},
+               {"from right to left", correct({1, 2, 0}), check}});
+}
+
 TEST_F(VoiceRoomTest, EachEditLeavesTheOtherNotesAtTheirTimes)
 {
     const auto expect = [&](const char* times) { return [=] { EXPECT_EQ(ListTimes(), times); }; };
