@@ -1405,6 +1405,19 @@ TEST_F(MusicXml, ASyllableThatIsHeldWithinItsWordHasAHyphenAndNoLine)
     EXPECT_THAT(said, testing::Not(testing::HasSubstr("text=-")));
 }
 
+TEST_F(MusicXml, AWordGoesOnInAnotherVoice)
+{
+    // The lower voice sings first. In the file it comes after the upper one.
+    const Text upper = Note("R", 1, "quarter") + Note("B4", 1, "quarter", Lyric(1, "begin", "cel"));
+    const Text lower = Note("E4", 1, "quarter", Lyric(1, "single", "our"), 2) + Note("R", 1, "quarter", "", 2);
+    ASSERT_TRUE(
+        Import(Score({{Start(1) + upper + Backup(2) + lower, Note("E4", 2, "half", Lyric(1, "end", "lars"), 2)}})));
+    const Text said = Reduce(Export());
+    EXPECT_THAT(said, testing::HasSubstr("syllabic=single\ntext=our\n"));
+    EXPECT_THAT(said, testing::HasSubstr("syllabic=begin\ntext=cel\n"));
+    EXPECT_THAT(said, testing::HasSubstr("syllabic=end\ntext=lars\n"));
+}
+
 TEST_F(MusicXml, ABarThatARepeatDividesCountsOnce)
 {
     const Text repeat = "<barline location='right'><repeat direction='backward'/></barline>";

@@ -303,6 +303,18 @@ void MusicXMLExporter::WriteBeams(const CDurationChunk& stem)
     }
 }
 
+/// Whether a hyphen leads to the syllable, be it from a note of another voice.
+static bool ContinuesWord(const CVerticalEventChunk& event, int verse)
+{
+    for (const CVerticalEventChunk* before = event.PrevVerticalEvent(false, false); before != nullptr;
+         before = before->PrevVerticalEvent(false, false)) {
+        const LyricSyllable syllable = before->GetLyric(verse);
+        if (!syllable.IsEmpty() && !syllable.IsHeldOn())
+            return syllable.separator == LyricSyllable::Hyphen;
+    }
+    return false;
+}
+
 /// A score has the words of all voices in one place. They go to the first one, but for those that it cannot sing. Words
 /// that the score does not show are for nobody: other programs show all that a file has.
 void MusicXMLExporter::WriteLyrics(const CDurationChunk& chunk)
@@ -315,11 +327,8 @@ void MusicXMLExporter::WriteLyrics(const CDurationChunk& chunk)
         const int first = event.CollectVoices().front()->GetVoice();
         if (syllable.IsEmpty() || syllable.IsHeldOn() || FindVoiceOfWords(event, verse, first) != chunk.GetVoice())
             continue;
-        const bool continuesWord = current.hyphenatedVerses.erase(verse) != 0;
+        const bool continuesWord = ContinuesWord(event, verse);
         const bool wordGoesOn = syllable.separator == LyricSyllable::Hyphen;
-        if (wordGoesOn)
-            current.hyphenatedVerses.insert(verse);
-
         xml.Open("lyric", {{"number", verse + 1}});
         xml.WriteTextElement("syllabic",
                              continuesWord ? (wordGoesOn ? "middle" : "end") : (wordGoesOn ? "begin" : "single"));

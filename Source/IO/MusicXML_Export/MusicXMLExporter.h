@@ -97,7 +97,6 @@ private:
         bool isFirst = false; ///< It also has what stands over all parts: other programs would show it at each.
         bool namesInstruments = false; ///< Its notes say which instrument plays them.
         bool showsTempoNumbers = false;
-        std::set<int> hyphenatedVerses;
         SpannerNumberPool tuplets, slurs, glissandi, trills, octaveShifts, wedges, dashes;
     };
 

@@ -35,8 +35,8 @@ struct PageUnit
 
 PageUnit GetPageUnit()
 {
-    constexpr PageUnit Inch = {UnitsPerInch, 52000, 4, 16};
-    constexpr PageUnit Centimetre = {10 * UnitsPerMillimetre, 52001, 10, 40};
+    constexpr PageUnit Inch = {UnitsPerInch, 52000, 4, 100};
+    constexpr PageUnit Centimetre = {10 * UnitsPerMillimetre, 52001, 10, 250};
     return ProgramSettings().GetPageInt(app_setting::PageUnits) == app_setting::Inches ? Inch : Centimetre;
 }
 
