@@ -795,6 +795,20 @@ TEST_F(MisreadMeasure, BeginsLateWhereItsFirstRestWasLostAndTheOtherStaffHasBegu
     EXPECT_TRUE(Measure(0, 1).IsDoubtful());
 }
 
+/// Print leaves out the rests of a voice that has only the last note. Alone, that note would have its stem up.
+TEST_F(MisreadMeasure, HasASecondVoiceWhereAStemPointsTheWrongWay)
+{
+    Write(1, "1:48 | 4:48 4:50 4:52 4:50 | 1:48");
+    Write(0, "1:72 | 8:63 8:64 4:65 8:65 8:67 4:69 8:57 | 1:72");
+    {
+        const EditLevel level(edit, undo::Properties);
+        for (const size_t note : {5, 6}) // The first one stands below the middle, too.
+            if (ChunkAt(note).IsStemDown() != (note == 6))
+                ChunkAt(note).FlipStem(edit, true);
+    }
+    EXPECT_EQ(Repaired().substr(0, 32), "8:63 8:64 4:65 8:65 8:67 4:69 & ");
+}
+
 /// Print has no rests between the turns of a broken chord.
 TEST_F(MisreadMeasure, IsNoneWhereTheHandsOfAPianoTakeTurns)
 {

@@ -23,7 +23,7 @@ constexpr int MissedDot = 4, MissedDotInBeam = 5, DotOfPair = 2, LineOfPair = 3,
               MissedFlag = 4, MissedFlags = 7, InventedFlag = 6, InventedLine = 6, SecondDot = 4, SecondDotInBeam = 7,
               MissedBeam = 1, WrongFill = 9;
 constexpr int WrongRest = 5, SlimRest = 6, WrongBlockRest = 3, InventedRest = 7, SmallNote = 6;
-constexpr int SecondVoice = 4, SilentVoice = 9, SilentHand = 6, ShortBeam = 1;
+constexpr int SecondVoice = 4, ShownVoice = 1, SilentVoice = 9, SilentHand = 6, ShortBeam = 1;
 constexpr int ApartAfterAll = 1, TogetherAfterAll = 3, TogetherBehindDot = 5;
 
 bool IsPlaced(const CDurationChunk& chunk) { return !chunk.GetRecogRect().rect.IsEmpty(); }
@@ -58,6 +58,14 @@ bool StandsInBeam(const CDurationChunk& chunk)
                 return true;
         }
     return false;
+}
+
+/// Whether its stem is on the side where only one of two voices has it.
+bool ShowsVoice(const CDurationChunk& chunk)
+{
+    const int32_t middle = NotePositionAt(4), heads = chunk.GetTopNotePosition() + chunk.GetBottomNotePosition();
+    return chunk.HoldsNotes() && chunk.IsAllOnOwnStaff() && !chunk.HasBeam() &&
+           (chunk.IsStemDown() ? heads < 2 * middle : heads > 2 * middle);
 }
 
 int32_t SpacingOfEighths(const CBeamChunkData& beam, const CVerticalEventChunk& first)
@@ -160,7 +168,10 @@ void MeasureRepair::Search::CollectMoments()
             moment.costOfJoining = 0, moment.costOfFollowing = ApartAfterAll;
         else if (i > 0 && columns[i - 1].event->CanMergeWith(*column.event))
             moment.costOfJoining = CostOfJoining(column, columns[i - 1]);
-        moment.costOfEntry = LacksFirstNote(*column.chunks[0])                                    ? ShortBeam
+        moment.costOfEntry = LacksFirstNote(*column.chunks[0]) ? ShortBeam
+                             : i > 0 && TurnsAway(column, columns[i - 1]) &&
+                                     (ShowsVoice(*column.chunks[0]) || ShowsVoice(*columns[i - 1].chunks[0]))
+                                 ? ShownVoice
                              : i == 0 || TurnsAway(column, columns[i - 1]) || FollowsWholeNote(i) ? SecondVoice
                                                                                                   : SilentVoice;
         if (i > 0 && FollowsWholeNote(i) && !FollowsWholeNote(i - 1))
