@@ -743,6 +743,39 @@ TEST_F(PagesOfPaper, LiftTheTitleOfALaterPieceOverTheComposerWhenItGetsAsWide)
     EXPECT_GE((texts[1]->GetPitch() - texts[0]->GetPitch()) / HeightOfStep * space / 2, height - space / 2);
 }
 
+TEST_F(PagesOfPaper, KeepTheTitleOfALaterPieceInTheMiddleAndOverItsComposerWhateverItsLettersAre)
+{
+    BuildPart(1, 8, 12000);
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    std::vector<CTextChunk*> texts;
+    for (const auto& [words, style, steps] : {std::tuple("Sonata in D", CETextStyleMgr::TitleStyle, 45),
+                                              {"Anna Weber", CETextStyleMgr::ComposerStyle, 33}}) {
+        texts.push_back(&AddChunk<CTextChunk>(Measure(0, 4), 0));
+        texts.back()->SetTextData(TextData(words, style));
+        texts.back()->SetPitch(HeightAt(steps));
+    }
+    Measure(0, 4).SetParam(CMeasure::SpaceAbove, 25 * StaffSpace);
+    Paginate();
+    const auto boxOf = [&](const CTextChunk& text) {
+        const SystemLine& line = *Part().FindSystemLineOfBar(Bar(4));
+        return FindBoxOfText(*line.FirstStaff(), 0, text);
+    };
+    const PageFormat& paper = Part().FirstPage()->GetFormat();
+    const int32_t middle = (paper.leftMargin + paper.width - paper.rightMargin) / 2;
+    texts[0]->SetPosition(Measure(0, 4).PositionOfX(middle - paper.leftMargin - boxOf(*texts[0]).Width() / 2));
+    const int32_t gap = boxOf(*texts[1]).top - boxOf(*texts[0]).bottom;
+    ASSERT_GT(gap, 0);
+    tagETextStyle& title = score.textStyles.styles[CETextStyleMgr::TitleStyle];
+    const int32_t usual = title.font.height;
+    for (const int32_t height : {usual * 2, usual}) {
+        KeepSidesOfPageTexts(building, score, [&] { title.font.height = height; });
+        Paginate();
+        const CRect box = boxOf(*texts[0]);
+        EXPECT_NEAR((box.left + box.right) / 2, middle, 50) << height;
+        EXPECT_NEAR(boxOf(*texts[1]).top - box.bottom, gap, StaffSpace / 2) << height;
+    }
+}
+
 TEST_F(PagesOfPaper, BreakASubtitleThatGetsWiderThanTheSheet)
 {
     BuildPart(1, 8, 12000);

@@ -864,6 +864,72 @@ void KeepFeet(CEditTransaction& transaction, CPart& part, const std::function<vo
         part.Relayout();
 }
 
+/// Calls the function with each text of a part, and with its line.
+template <class Function>
+static void ForEachPlacedText(CPart& part, Function function)
+{
+    part.VisitPaper([&] {
+        for (const SystemLine* line : part.CollectLines()) {
+            for (const auto& staffLine : line->GetStaffLines()) {
+                for (const PlacedText& placed : FindPlacedTexts(staffLine.get(), IsAnyText))
+                    function(placed, *staffLine);
+            }
+        }
+    });
+}
+
+/// What stands over a line keeps its distance from that, and gets the room for larger letters.
+static void GrowUpwards(CEditTransaction& transaction, CPart& part, const std::map<const CTextChunk*, CRect>& before)
+{
+    std::map<CMeasure*, std::pair<int32_t, int32_t>> highest; // by the starts of lines: the former top, and the growth
+    std::vector<std::pair<CTextChunk*, int32_t>> risen;
+    ForEachPlacedText(part, [&](const PlacedText& placed, const StaffLine& staffLine) {
+        const auto former = before.find(placed.text);
+        if (former == before.end() || placed.box.top > staffLine.GetSystemLine().GetStaffLineY(staffLine))
+            return;
+        const int32_t growth = placed.box.Height() - former->second.Height();
+        risen.emplace_back(placed.text, growth * 2 * HeightOfStep / std::max(staffLine.GetStaffSpace(), 1));
+        const std::pair own(former->second.top, growth);
+        const auto [found, isNew] = highest.emplace(&staffLine.FirstMeasure(), own);
+        found->second = isNew ? own : std::min(found->second, own);
+    });
+    for (const auto& [text, heights] : risen)
+        text->SetPitchWithUndo(transaction, text->GetPitch() + heights);
+    for (const auto& [measure, ofTop] : highest)
+        measure->SetParamWithUndo(transaction, CMeasure::SpaceAbove,
+                                  std::max(measure->GetParam(CMeasure::SpaceAbove) + ofTop.second, 0));
+}
+
+void KeepSidesOfPageTexts(CEditTransaction& transaction, const CScore& score, const std::function<void()>& edit)
+{
+    std::map<const CTextChunk*, PlaceInWidth> places;
+    std::map<const CTextChunk*, CRect> boxes;
+    for (const auto& part : score.GetParts()) {
+        ForEachPlacedText(*part, [&](const PlacedText& placed, const StaffLine& staffLine) {
+            if (!BelongsToPage(*placed.text))
+                return;
+            places[placed.text] = FindPlaceInWidth(placed.box, staffLine.GetSystemLine().GetPage().GetFormat());
+            boxes[placed.text] = placed.box;
+        });
+    }
+    edit();
+    for (const auto& part : score.GetParts()) {
+        ForEachPlacedText(*part, [&](const PlacedText& placed, const StaffLine& staffLine) {
+            const PageFormat& format = staffLine.GetSystemLine().GetPage().GetFormat();
+            const auto place = places.find(placed.text);
+            if (place != places.end() && boxes.at(placed.text).GetSize() != placed.box.GetSize())
+                MoveBackAside(transaction, placed, FindLeft(format, place->second, placed.box.Width()));
+        });
+        if (!part->pageSetup.FollowsScan()) // There the music stays where it was printed.
+            GrowUpwards(transaction, *part, boxes);
+        part->Paginate(false);
+        if (const TitlesOfLaterPieces titles(*part); !titles.IsEmpty())
+            titles.KeepApart(transaction, *part);
+        if (score.GetViewMode() == CScore::LongView)
+            part->Relayout();
+    }
+}
+
 void ChangeTextInPlace(CEditTransaction& transaction, CTextChunk& text, const TextData& data)
 {
     const CMeasure& measure = *text.GetMeasure();

@@ -133,6 +133,10 @@ void KeepPageTexts(CEditTransaction& transaction, CPart& part, const std::functi
 /// music.
 void KeepFeet(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit);
 
+/// Makes an edit that gives texts larger or smaller letters. Those that belong to their pages, as the titles of later
+/// pieces do, stay in the middle or keep their right ends.
+void KeepSidesOfPageTexts(CEditTransaction& transaction, const CScore& score, const std::function<void()>& edit);
+
 /// Gives a text other words or letters. At the head or the foot of a page it stays in the middle or keeps its right
 /// end.
 void ChangeTextInPlace(CEditTransaction& transaction, CTextChunk& text, const TextData& data);

@@ -8,6 +8,7 @@
 #include "Score/Chunks/Signs/TextData.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/ETextStyleLib.h"
@@ -69,7 +70,9 @@ int EditTextStyles(CScore& score, int currentStyle, bool locked, CWnd* parentWin
         if (Palette().HasMode(editmode::AutoSpacing))
             lines.emplace_back(transaction, *part);
     }
-    score.ChangeTextStylesWithUndo(transaction, dialog.styles, dialog.GetNewIndices(), dialog.currentStyle);
+    KeepSidesOfPageTexts(transaction, score, [&] {
+        score.ChangeTextStylesWithUndo(transaction, dialog.styles, dialog.GetNewIndices(), dialog.currentStyle);
+    });
     for (PageRefill& refill : lines)
         refill.SpaceCrowdedWords();
     return dialog.currentStyle;

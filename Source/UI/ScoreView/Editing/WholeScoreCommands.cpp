@@ -335,7 +335,7 @@ void EditHeading(ScoreContext& context, bool composer)
         const EditLevel step(transaction, undo::ChangeHeader);
         transaction.Run<COpScoreTitleComposer>(score, std::pair(dialog.title.text, dialog.composer.text));
         part.RenameWithUndo(transaction, dialog.partName);
-        transaction.Run<COpScoreTextStylesChange>(score, styles);
+        KeepSidesOfPageTexts(transaction, score, [&] { transaction.Run<COpScoreTextStylesChange>(score, styles); });
         ChangePrinted(transaction, dialog.title, title, CETextStyleMgr::TitleStyle);
         ChangePrinted(transaction, dialog.composer, composerLine, CETextStyleMgr::ComposerStyle);
         const bool printsTitle =
