@@ -78,6 +78,13 @@ CNoteChunk* FindTieNote(const CMeasure& measure, const RecogArc& arc, bool isSta
     return IsFreeForTie(note, isStart) ? note : nullptr;
 }
 
+/// A high note whose stem points up, or a low one whose stem points down, leaves the other side to a second voice.
+bool MakesRoomForVoice(const CStemChunk& chord)
+{
+    const int32_t aboveMiddle = chord.GetMiddle() - NotePositionAt(4);
+    return chord.GetDurationCode() > duration::Whole && (chord.IsStemDown() ? aboveMiddle < 0 : aboveMiddle > 0);
+}
+
 /// Whether none of the events lies wholly on that side of it, other than those of a second voice: that sounds together
 /// with the note, and its stems point the other way. They have not been merged into chords yet, so this goes by where
 /// they are on the page.
@@ -90,9 +97,11 @@ bool IsOutermost(const CNoteChunk& note, const std::vector<CVerticalEventChunk*>
             return stem->IsStemDown() != note.GetStem()->IsStemDown();
         });
     };
-    const bool hasSecondVoice = std::any_of(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
+    const auto isOfOtherVoice = [&](const CVerticalEventChunk* event) {
         return OverlapsHorizontally(event->GetRecogRect().rect, own) && pointsOtherWay(event);
-    });
+    };
+    const bool hasSecondVoice =
+        MakesRoomForVoice(*note.GetStem()) || std::any_of(events.begin(), events.end(), isOfOtherVoice);
     return std::none_of(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
         const RecogRect other = event->GetRecogRect();
         return other.IsRecognized() && (last ? other.rect.left > own.right : other.rect.right < own.left) &&
@@ -145,8 +154,8 @@ bool LiesAt(const CRect& chord, const RecogArc& arc, int space)
 }
 
 /// Whether an arc from one note to another at the same position passes over notes of their own voice. Such notes can
-/// only be of another voice if that has a note at one of the ends too, and their stems point the other way or begin
-/// together with others that point the same way.
+/// only be of another voice if that has a note at one of the ends too, or the first note makes room for it, and their
+/// stems point the other way or begin together with others that point the same way.
 bool SkipsNotes(const CNoteChunk& start, const CNoteChunk& end, const std::vector<CVerticalEventChunk*>& events)
 {
     const CRect from = start.GetVerticalEvent()->GetRecogRect().rect, to = end.GetVerticalEvent()->GetRecogRect().rect;
@@ -166,6 +175,7 @@ bool SkipsNotes(const CNoteChunk& start, const CNoteChunk& end, const std::vecto
             skips |= !stems.empty(), skipsOwnWay |= hasOwnWay;
     }
     const bool hasStem = start.GetStem()->GetDurationCode() > duration::Whole;
+    hasSecondVoice |= !skipsOwnWay && MakesRoomForVoice(*start.GetStem());
     return (skips && !hasSecondVoice) || (hasStem && skipsOwnWay && !hasTwoOwnWay);
 }
 

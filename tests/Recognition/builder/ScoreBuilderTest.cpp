@@ -825,6 +825,18 @@ TEST_F(ScoreBuilder, ALowNoteIsTiedUnderAVoiceWhoseStemsPointTheSameWay)
     EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("clef 59~/3 72/5 72/5", "59/3", ""));
 }
 
+TEST_F(ScoreBuilder, AHighNoteWhoseStemPointsUpIsTiedOverTheOtherVoice)
+{
+    // That one began before it, and both end in the chord behind the barline.
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n stem 0 322 140 325 210 0 0\n head 0 300 200 325 220 1\n"
+                     "stem 0 500 250 503 330 1 0\n head 0 500 240 525 260 0\n stem 0 700 250 703 330 1 0\n"
+                     "head 0 700 240 725 260 0\n barline 0 900 0 0 0 1\n stem 0 1000 210 1003 300 0 0\n"
+                     "head 0 1000 200 1025 220 1\n head 0 1000 230 1025 250 1\n barline 0 1600 0 0 0 1\n"
+                     "tie 0 328 180 998 195 1");
+    const std::string measure = DescribeStaff(score, 0).at(0);
+    EXPECT_NE(measure.find("76~/3"), measure.npos) << measure;
+}
+
 TEST_F(ScoreBuilder, AnArcToANaturalIsASlurAlsoWhereOnlyTheClefOfTheLineTellsThePitch)
 {
     const std::string symbols = "clef 0 110 170 165 310 " + std::to_string(ClefCode::Bass) +
