@@ -261,6 +261,24 @@ public:
                             measure->SetDoubtful();
     }
 
+    /// Nobody reads so many ledger lines: such notes are those of another staff, which was not found, or letters.
+    void DoubtFarNotes()
+    {
+        constexpr int32_t TopLine = 8, FarthestSteps = 13;
+        const auto isFar = [](const CNoteBaseChunk* each) {
+            const auto* note = dynamic_cast<const CNoteChunk*>(each);
+            const int32_t step = note == nullptr ? 0 : StepOf(note->GetPosition()) - ReferenceStep;
+            return step < -FarthestSteps || step > TopLine + FarthestSteps;
+        };
+        for (const auto& staff : manager.GetStaves())
+            for (CMeasure* measure : staff->GetMeasures())
+                for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                    const std::vector<CNoteBaseChunk*> notes = event->CollectNotes();
+                    if (std::any_of(notes.begin(), notes.end(), isFar))
+                        measure->SetDoubtful();
+                }
+    }
+
     /// Grace notes lead to a note. Where a measure holds nothing else, that note was missed.
     void DoubtLoneGraceNotes()
     {
@@ -735,6 +753,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     ReviewUnmarkedTriplets(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.DoubtImpureOctaves();
     finisher.DoubtLoneGraceNotes();
+    finisher.DoubtFarNotes();
     finisher.DoubtEmptyMeasures();
     finisher.DoubtNotesBehindMissedClefs();
     FillEndsOfVoices(transaction, *systemManager);

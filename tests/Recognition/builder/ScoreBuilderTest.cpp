@@ -768,6 +768,18 @@ TEST_F(ScoreBuilder, AMeasureWithNothingButGraceNotesIsDoubtful)
     EXPECT_TRUE(staff.GetMeasure(1)->IsDoubtful());
 }
 
+TEST_F(ScoreBuilder, NotesAreDoubtfulWhereNobodyCouldCountTheirLedgerLines)
+{
+    // On the sixth and the seventh above the staff, and as far below it
+    AddPage({{400}}, "clef 0 110 370 165 510 1\n note 0 300 270 325 290 2 0 0\n barline 0 600 0 0 0 1\n"
+                     "note 0 700 250 725 270 2 0 0\n barline 0 1000 0 0 0 1\n note 0 1100 590 1125 610 2 0 0\n"
+                     "barline 0 1400 0 0 0 1\n note 0 1500 610 1525 630 2 0 0\n");
+    std::vector<bool> doubts;
+    for (const CMeasure* measure : Finish().GetStaff(0)->GetMeasures())
+        doubts.push_back(measure->IsDoubtful());
+    EXPECT_THAT(doubts, ElementsAre(false, true, false, true));
+}
+
 TEST_F(ScoreBuilder, AnEmptyMeasureIsDoubtful)
 {
     AddPage({{200}}, "note 0 300 230 325 250 2 0 0\nbarline 0 900 0 0 0 1\nbarline 0 1500 0 0 0 1\n"
