@@ -346,9 +346,16 @@ void PrintedChord::ReadAgain(const CRect& box, size_t end, std::vector<ChordPart
     if (box.Width() > NarrowestPair * box.Height()) {
         const int column = ThinnestColumn(
             {box.left + box.Width() / 4, box.top, box.right - box.Width() / 4, box.bottom}); // in the middle half
-        add(recognizer.LikeliestAt({box.left, box.top, column, box.bottom}) +
-                recognizer.LikeliestAt({column, box.top, box.right, box.bottom}),
-            2 * PriceOfDoubt);
+        const CRect left(box.left, box.top, column, box.bottom), right(column, box.top, box.right, box.bottom);
+        const CString first = recognizer.LikeliestAt(left), second = recognizer.LikeliestAt(right);
+        add(first + second, 2 * PriceOfDoubt);
+        // Each of them may be misread by itself.
+        std::vector<ChordPart> before, behind;
+        AddPart({recognizer.InkIn(left), end, first, PriceOfDoubt}, before);
+        AddPart({recognizer.InkIn(right), end, second, PriceOfDoubt}, behind);
+        for (const ChordPart& one : before)
+            for (const ChordPart& other : behind)
+                add(one.text + other.text, one.price + other.price);
     }
 }
 
