@@ -66,6 +66,25 @@ bool StandsInBracket(const CLocMgrSet& page, const CRect& digit)
     return hasLine(digit.left, -1) && hasLine(digit.right - 1, +1);
 }
 
+bool IsNarrowBracket(const CLocMgrSet& page, const CRect& word)
+{
+    const CRunLengthImage& image = page.UnerasedImage();
+    const int hook = std::max(2, word.Height() / 10), height = word.Height();
+    const auto inkBetween = [&](int left, int right) {
+        const std::vector<Span> rows = image.Rows({left, word.top, right, word.bottom}).StretchesAtLeast(1);
+        return rows.empty() ? Span{} : Span{rows.front().first, rows.back().end};
+    };
+    const Span digit = inkBetween(word.left + word.Width() / 3, word.right - word.Width() / 3);
+    const Span hooks[] = {inkBetween(word.left, word.left + hook), inkBetween(word.right - hook, word.right)};
+    const auto reachFarther = [&](int down) {
+        return std::all_of(std::begin(hooks), std::end(hooks), [&](const Span& rows) {
+            return 2 * rows.Length() > height && 8 * (rows.first - digit.first) * down > height &&
+                   8 * (rows.end - digit.end) * down > height;
+        });
+    };
+    return reachFarther(1) || reachFarther(-1);
+}
+
 bool ConsistsOfHeads(const CLocMgrSet& page, const CRect& word)
 {
     const StaffLocData* const staff = page.NearestStaff(word);

@@ -191,6 +191,8 @@ void COcrInterpreter::DropOtherSigns(LineResult& words) const
         const XYWHRect box = RectToXYWH(word.rect);
         const bool isScrap = IsLooseSignOfChord(word); // like a triangle
         return isScrap || isAtNoteOrRest(word) || isNumberOfEnding(word) || IsNumberOfBar(words, word) ||
+               (CountCharacters(word.Recognized) <= 3 && word.Recognized.FindAnyOf("23456789") >= 0 &&
+                IsNarrowBracket(symbols, word.rect)) ||
                symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
                (!isSureChord(word) && symbols.trash.IsCovered(box, LeastPartOfOtherSign));
     };
