@@ -785,7 +785,7 @@ void JoinNextWithOtherVoice(CEditTransaction& transaction, const CDurationChunk&
     const int32_t end = shorter.GetStartTime() + shorter.GetLength(true);
     CVerticalEventChunk* together = nullptr;
     const CVerticalEventChunk* event = shorter.GetVerticalEvent();
-    while (CVerticalEventChunk* const next = event->NextVerticalEvent(false, true)) {
+    while (CVerticalEventChunk* const next = event->NextVerticalEvent(true, true)) {
         CDurationChunk* const chunk = next->GetVoiceChunk(voice);
         if (chunk == nullptr) {
             if (std::abs(next->GetTime() - next->GetTimeShift() - end) <= TimedVoice::Tolerance)

@@ -137,6 +137,14 @@ TEST_F(VoiceRoomTest, EachEditLeavesTheOtherNotesAtTheirTimes)
              Put(Event({0, 0, 4}), Half);
          },
          expect("0+4 4+4 4+8 8+8 8+8!")},
+        {"shorten a note behind which its voice goes on in the next bar",
+         [&] {
+             Write(0, 0, {Half}), Write(1, 0, {Quarter, Quarter, Half});
+             InsertNote(edit, *GetOrInsertStem(edit, Event({0, 1, 0}), 0, Half), NotePositionAt(7));
+             ChangeValue(Stem({0, 0, 0}), Quarter);
+             EXPECT_EQ(Stem({0, 1, 0}).GetDurationCode(), Half);
+         },
+         expect("0+4 0+4 4+4 8+8!")},
         {"take out one of the upper notes",
          [&] {
              Write(0, 0, {Quarter, Eighth, Eighth, Half}), Write(1, 0, {Half, Quarter, Quarter});
