@@ -1192,6 +1192,27 @@ TEST_F(ScoreStructure, MovementsOfOnePlayerMakeOnePartWithItsLongRests)
     EXPECT_FALSE(bars.GetSystem(3)->GetTimeSignature()->ShowsAtSystemEnd());
 }
 
+TEST_F(ScoreStructure, SongsOnPagesOfTheirOwnKeepTheirCopyright)
+{
+    for (const char* title : {"I", "II"}) {
+        CSystemManager& bars = AddSource(title, 1, {{"Voice", "1:72"}});
+        CEditTransaction edit(*sources.back(), nullptr);
+        CTextChunk& text = *CTextChunk::Insert(edit, *bars.GetStaff(0)->GetMeasure(0), 0);
+        text.SetTextData(TextData(CString("Copyright ") + title, 0));
+        text.SetPitch(HeightAt(-320));
+    }
+    Read();
+    Select(Layout::Documents, {0, 1});
+    layout.MergeSelected();
+    Build();
+    std::string texts;
+    for (const auto& song : built[0].document->GetScore().GetParts())
+        for (const auto& chunk : song->GetSystemManager().GetFirstSystem()->GetMeasure(0)->GetChunks())
+            if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
+                texts += QString::fromStdU32String(text->GetTextData().GetLine(0)).toStdString() + ", ";
+    EXPECT_EQ(texts, "Copyright I, Copyright II, ");
+}
+
 TEST_F(ScoreStructure, EachTuneOfABookKeepsItsTitleItsTempoAndItsLine)
 {
     const std::tuple<const char*, const char*, int> tunes[] = {

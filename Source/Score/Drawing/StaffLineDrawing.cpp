@@ -67,8 +67,9 @@ void HitItem::Draw(ScoreDrawContext& context, uint32_t drawFlags, const CRect* c
         return;
     if (chunk->tag == tags::TempoMark && !static_cast<const CTempoMarkChunk*>(chunk)->IsShown())
         return;
-    drawFlags |= (chunk->IsSelected() ? DrawSelected : 0) | (chunk->IsHighlighted() ? DrawHighlighted : 0) |
-                 (chunk->IsHidden() ? DrawHidden : 0);
+    if (!context.IsNotScreen()) // Paper shows no selection.
+        drawFlags |= (chunk->IsSelected() ? DrawSelected : 0) | (chunk->IsHighlighted() ? DrawHighlighted : 0);
+    drawFlags |= chunk->IsHidden() ? DrawHidden : 0;
     const PrintedHeights heights(context, *chunk);
     chunk->Draw(context, *this, drawFlags, withChildren);
 }
@@ -101,7 +102,7 @@ void CChunk::DrawHandleItemsOfLine(const StaffLine& staffLine, ScoreDrawContext&
 
 void CMeasure::DrawStaffLines(ScoreDrawContext& context, uint32_t drawFlags) const
 {
-    const bool showsMarks = (drawFlags & DrawBlack) == 0;
+    const bool showsMarks = (drawFlags & DrawBlack) == 0 && !context.IsNotScreen();
     MeasureLines lines;
     lines.lineCount = GetLineCount();
     lines.bottomLine = GetBottomLinePosition();

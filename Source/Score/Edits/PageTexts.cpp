@@ -814,13 +814,17 @@ int32_t PageTexts::FindRoomOfFoot(const PageFormat& format) const
     return room > 0 ? room + Gap : 0;
 }
 
-void PageTexts::PutFoot(CEditTransaction& transaction, const ScorePage& page) const
+void PageTexts::PutFoot(CEditTransaction& transaction, const ScorePage& page, bool hasOwnStyles) const
 {
     const PageFormat& format = page.GetFormat();
     const int32_t shift = FindShiftOfFoot(format);
-    for (const Text& text : foot)
-        PutText(transaction, *FindStaffOfFoot(page), text.data,
+    for (const Text& text : foot) {
+        TextData data = text.data;
+        if (!hasOwnStyles && data.styleIndex >= CETextStyleMgr::FirstOwnStyle)
+            data.styleIndex = CETextStyleMgr::DefaultStyle;
+        PutText(transaction, *FindStaffOfFoot(page), data,
                 {FindLeft(format, text.place, text.width), format.height - text.top + shift});
+    }
 }
 
 void PageTexts::PutBack(CEditTransaction& transaction, CPart& part) const

@@ -86,7 +86,8 @@ public:
     void PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staffLine, const PageTexts& first) const;
     /// Once a movement that follows others has its place: its texts stand as far to the left or right as they did.
     void AlignHeadOfMovement(CEditTransaction& transaction, const CPart& part) const;
-    void PutFoot(CEditTransaction& transaction, const ScorePage& page) const; ///< Only those.
+    /// Only those. In a score with other text styles they get those that all scores have.
+    void PutFoot(CEditTransaction& transaction, const ScorePage& page, bool hasOwnStyles = true) const;
     /// Returns how far the foot will reach into the music of a page whose lower margin is too narrow for it.
     int32_t FindRoomOfFoot(const PageFormat& format) const;
 

@@ -1019,11 +1019,13 @@ void CScoreStructure4::PutPageTexts(CScore& score, const CScrStrucDoc& record, C
         const CPart* model = record.scoreParts[i].model;
         const auto copy =
             std::find_if(copies.begin(), copies.end(), [&](const auto& each) { return each.first.first == model; });
-        if (copy == copies.end() || model->GetScore() != record.model)
+        if (copy == copies.end())
             continue;
         const ScorePage& page = *score.GetParts()[i]->FirstPage();
-        ReturnToTitle(transaction, page, copy->second.besideTitle);
-        copy->second.texts->PutFoot(transaction, page);
+        const bool hasItsStyles = model->GetScore() == record.model;
+        if (hasItsStyles)
+            ReturnToTitle(transaction, page, copy->second.besideTitle);
+        copy->second.texts->PutFoot(transaction, page, hasItsStyles);
     }
 }
 

@@ -5,6 +5,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Drawing/PagePrinter.h"
 #include "Score/Notes/ChordFixture.h"
+#include "Score/ProgramSettings.h"
 
 #include <cstdlib>
 #include <map>
@@ -67,6 +68,17 @@ TEST(BeamGrid, LeavesNoSingleNoteAtTheEndOfABar)
             groups += std::to_string(size);
         EXPECT_EQ(groups, metre.groups) << metre.numerator << '/' << metre.denominator;
     }
+}
+
+TEST_F(BeamsTest, PaperShowsNoSelection)
+{
+    Chord({0, 0, 0}, duration::Quarter, {4});
+    ProgramSettings().SetPageBool(app_setting::PrintColours, true);
+    const QImage before = Picture();
+    Measure(0, 0).SelectMeasure();
+    Measure(0, 0).CollectVerticalEvents().front()->CollectStems().front()->Select();
+    EXPECT_EQ(Picture(), before);
+    ProgramSettings().SetPageBool(app_setting::PrintColours, false);
 }
 
 TEST_F(BeamsTest, FlippingTwiceGivesTheFirstPicture)
