@@ -113,6 +113,14 @@ protected:
         Part().SetPageSetupWithUndo(transaction, setup, true);
     }
 
+    void SetHeightOfPaper(double height) ///< by that of the present one
+    {
+        DocumentPageSetup setup = Part().pageSetup;
+        for (PageFormat& format : setup.templates)
+            format.height = static_cast<int32_t>(format.height * height);
+        Part().SetPageSetupWithUndo(transaction, setup, true);
+    }
+
     CScoreDocument document;
     CScore& score = document.GetScore();
     CEditTransaction& transaction = document.GetTransaction();
@@ -132,6 +140,8 @@ TEST_P(WholeDocumentEdits, LeaveNoLineAloneAndAllTextsOfThePage)
     };
     for (const Case& each : {Case{"a staff more", [&] { AddStaff(); }, [&] { RemoveStaff(); }},
                              Case{"landscape", [&] { TurnPaper(); }, [&] { TurnPaper(); }},
+                             Case{"lower paper", [&] { SetHeightOfPaper(0.93); }, [&] { SetHeightOfPaper(1 / 0.93); }},
+                             Case{"far lower", [&] { SetHeightOfPaper(0.85); }, [&] { SetHeightOfPaper(1 / 0.85); }},
                              Case{"larger", [&] { score.ScaleWithUndo(transaction, 125); },
                                   [&] { score.ScaleWithUndo(transaction, 80); }}}) {
         SCOPED_TRACE(each.name);

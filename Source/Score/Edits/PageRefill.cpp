@@ -83,8 +83,7 @@ std::vector<CSystem*> FindBarsWithCrowdedWords(const CPart& part)
     return crowded;
 }
 
-/// Whether one has to turn to the last page for a single line.
-static bool HasLoneLastLine(const CPart& part)
+bool HasLoneLastLine(const CPart& part)
 {
     const auto& pages = part.GetPages();
     return pages.size() > 1 && pages.back()->GetLines().size() == 1 && pages[pages.size() - 2]->GetLines().size() > 1 &&

@@ -77,6 +77,8 @@ private:
 void EditWholeLines(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit);
 
 std::vector<CSystem*> FindBarsWithCrowdedWords(const CPart& part); ///< They touch each other, or the barlines.
+/// Returns whether one has to turn to the last page for a single line.
+bool HasLoneLastLine(const CPart& part);
 
 /// Gives all bars widths with which they fill their lines, wherever these broke before. Their notes must then be
 /// spaced.

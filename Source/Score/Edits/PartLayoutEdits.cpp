@@ -160,6 +160,7 @@ void CPart::AppendLines(CEditTransaction& transaction, int lineCount, int barsPe
 
 void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPageSetup& setup, bool keepLineBreaks)
 {
+    constexpr size_t FewLines = 2; // of a page: there another one alone does not look lost
     Paginate(false);
     const FormerLines lines(*this);
     const BreaksBehindFullPages breaks(*this, BreaksBehindFullPages::NearlyFull);
@@ -188,8 +189,11 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
         if (!SuitNewPaper(*linesBefore, JudgeLines(transaction, *this), wasScanned))
             renewal->RunWithNewLines(transaction);
         else if (const bool areSpaced = SpaceTighterBars(transaction, *this, lines);
-                 linesBefore->areOurs && !wasScanned)
+                 linesBefore->areOurs && !wasScanned) {
             renewal->Run(transaction);
+            if (HasLoneLastLine(*this) && pages[pages.size() - 2]->GetLines().size() > FewLines)
+                renewal->RunForOtherLines(transaction);
+        }
         else if (areSpaced)
             renewal->RunNearby(transaction);
     }
@@ -204,7 +208,7 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     if (texts.has_value())
         texts->PutBack(transaction, *this);
     Relayout();
-    if (wasScanned && !setup.FollowsScan())
+    if (renewal || (wasScanned && !setup.FollowsScan()))
         KeepPageTexts(transaction, *this, [&] { SaveLastPage(transaction, *this); });
 }
 
