@@ -801,6 +801,27 @@ TEST_F(PagesOfPaper, BreakASubtitleThatGetsWiderThanTheSheet)
     check(2);
 }
 
+TEST_F(PagesOfPaper, BreakACopyrightThatIsWiderThanTheNewSheet)
+{
+    BuildPart(1, 8, 12000);
+    const int32_t style = CETextStyleMgr::FirstOwnStyle;
+    score.textStyles.styles.resize(style + 1, score.textStyles.GetStyle(0));
+    Paginate();
+    AddToFirstPage(building, Part(),
+                   {{TextData("Copyright 1890 by those who have written these notes out of an old edition", style),
+                     FirstPageText::Foot}});
+    Paginate();
+    DocumentPageSetup setup = Part().pageSetup;
+    for (PageFormat& format : setup.templates)
+        format.width /= 2;
+    Part().SetPageSetupWithUndo(building, setup, true);
+    Paginate();
+    const std::vector<PlacedText> foot = FindFoot(*Part().FirstPage());
+    ASSERT_EQ(foot.size(), 1U);
+    EXPECT_GE(foot.front().box.left, 0);
+    EXPECT_LE(foot.front().box.right, Part().FirstPage()->GetSize().cx);
+}
+
 TEST_F(PagesOfPaper, KeepTheRoomOfATitleAboveTheFirstLineWhenItsBarsGoToTheNext)
 {
     constexpr int BarCount = 24;

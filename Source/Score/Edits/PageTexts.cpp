@@ -388,13 +388,19 @@ static bool BreakIntoTwoLines(TextData& text)
     return true;
 }
 
-/// What has become wider than the sheet goes on in another line. Beside a title that the page prints it has no room.
-void PageTexts::BreakWideTexts(const CPart& part, int percent)
+void PageTexts::FitToPaper(const CPart& part, const PageFormat& format)
 {
-    const int32_t room = part.FirstPage()->GetFormat().width - 2 * Unprinted;
+    BreakWideTexts(part, format, 100, CETextStyleMgr::FirstOwnStyle);
+}
+
+/// What has become wider than the sheet goes on in another line. Beside a title that the page prints it has no room.
+void PageTexts::BreakWideTexts(const CPart& part, const PageFormat& format, int percent, int32_t firstStyle)
+{
+    const int32_t room = format.width - 2 * Unprinted;
     for (std::vector<Text>* texts : {&head, &foot}) {
         for (Text& text : *texts) {
-            if (text.width <= room || text.isInHeader || !BreakIntoTwoLines(text.data))
+            if (text.width <= room || text.isInHeader || text.data.styleIndex < firstStyle ||
+                !BreakIntoTwoLines(text.data))
                 continue;
             const CSize size = FindSize(text.data, *part.GetScore());
             const int32_t growth = static_cast<int32_t>(int64_t{size.cy} * percent / 100) - text.height;
@@ -439,7 +445,7 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
         }
     }
     haveLettersGrown = percent > 100;
-    BreakWideTexts(part, percent);
+    BreakWideTexts(part, part.FirstPage()->GetFormat(), percent);
     KeepInHeader(part);
     KeepClearOfNames(transaction, part);
 }

@@ -90,6 +90,8 @@ public:
     void PutFoot(CEditTransaction& transaction, const ScorePage& page, bool hasOwnStyles = true) const;
     /// Returns how far the foot will reach into the music of a page whose lower margin is too narrow for it.
     int32_t FindRoomOfFoot(const PageFormat& format) const;
+    /// For other paper: what is too wide for it goes on in another line. Titles get smaller letters instead.
+    void FitToPaper(const CPart& part, const PageFormat& format);
 
 private:
     struct Text
@@ -106,7 +108,7 @@ private:
 
     int32_t FindShiftOfFoot(const PageFormat& format) const;
     int32_t FindRiseOverMusic(const StaffLine& staffLine) const;
-    void BreakWideTexts(const CPart& part, int percent);
+    void BreakWideTexts(const CPart& part, const PageFormat& format, int percent, int32_t firstStyle = 0);
     void KeepInHeader(const CPart& part);
     void KeepClearOfNames(CEditTransaction& transaction, CPart& part);
 

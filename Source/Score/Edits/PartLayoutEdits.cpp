@@ -177,6 +177,8 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     std::optional<PageTexts> texts;
     if (!setup.FollowsScan())
         texts.emplace(transaction, *this);
+    if (isOnPaper)
+        texts->FitToPaper(*this, setup.GetPageFormat(0));
     const int32_t roomOfFoot = texts ? texts->FindRoomOfFoot(setup.GetPageFormat(0)) : 0;
     transaction.Run<COpPartPageTemplates>(*this, WithLowerMargin(setup, roomOfFoot));
     if (isOnPaper)
