@@ -776,6 +776,36 @@ TEST_F(PagesOfPaper, KeepTheTitleOfALaterPieceInTheMiddleAndOverItsComposerWhate
     }
 }
 
+TEST_F(PagesOfPaper, HaveFurtherVersesBelowTheLastLineWhateverBarsThatHas)
+{
+    BuildPart(1, 8, 12000);
+    for (const auto& bar : Manager().GetSystems())
+        AddNote(*bar->GetMeasure(0), 0, duration::Whole).SetLyricTextWithUndo(building, 0, "oh", ' ');
+    Paginate();
+    auto& verses = AddChunk<CTextChunk>(Line(1).FirstStaff()->FirstMeasure(), 0);
+    TextData words("And the wild mountain thyme", 0);
+    words.lines.push_back(U"Grows around the purple heather");
+    verses.SetTextData(words);
+    verses.SetPitch(HeightAt(-20));
+    ASSERT_EQ(Paginate().find('|'), std::string::npos);
+    const auto findDistance = [&] { // from the last staff, or nothing where they stand elsewhere
+        const SystemLine& last = *Part().CollectLines().back();
+        for (const PlacedText& placed : FindPlacedTexts(last.FirstStaff(), IsAnyText))
+            return placed.box.top - last.GetStaffLineY(*last.FirstStaff());
+        return 0;
+    };
+    const int32_t distance = findDistance();
+    ASSERT_GT(distance, 0);
+    const VersesBelowSongs below(building, score);
+    EXPECT_EQ(findDistance(), 0) << "they take no room";
+    DocumentPageSetup narrow = Part().pageSetup;
+    for (PageFormat& format : narrow.templates)
+        format.width = format.width * 2 / 3;
+    Part().SetPageSetupWithUndo(building, narrow, true);
+    below.PutBack(building);
+    EXPECT_NEAR(findDistance(), distance, 2 * StaffSpace);
+}
+
 TEST_F(PagesOfPaper, BreakASubtitleThatGetsWiderThanTheSheet)
 {
     BuildPart(1, 8, 12000);

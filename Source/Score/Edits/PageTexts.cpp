@@ -8,6 +8,7 @@
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarContents.h"
 #include "Score/Layout/Fingerings.h"
+#include "Score/Layout/LyricRow.h"
 #include "Score/Layout/Movements.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -1211,6 +1212,55 @@ void PlacesOfAllTitles::PutBack(CEditTransaction& transaction) const
             continue;
         part->Paginate(false);
         titles.PutBack(transaction, *part);
+        part->Relayout();
+    }
+}
+
+/// Returns where on the page the sung words of a line end, or its staff when nobody sings.
+static int32_t FindEndOfWords(const StaffLine& staffLine)
+{
+    const int32_t top = staffLine.GetSystemLine().GetStaffLineY(staffLine);
+    const int verseCount = staffLine.MaxLyricLineCount();
+    if (verseCount == 0)
+        return top + staffLine.GetHeight();
+    const int64_t end = int64_t{FindClearLyricPosition(staffLine, verseCount)} + RiseOfVerses(staffLine, verseCount) -
+                        HeightOfVerses(staffLine, verseCount);
+    return top + static_cast<int32_t>((HeightOfTopLine(staffLine) - end) * staffLine.GetStaffSpace() / Steps(2));
+}
+
+VersesBelowSongs::VersesBelowSongs(CEditTransaction& transaction, const CScore& score)
+{
+    for (const auto& part : score.GetParts()) {
+        if (part->pageSetup.FollowsScan())
+            continue;
+        part->VisitPaper([&] {
+            const ScorePage& page = *part->GetPages().back();
+            if (page.GetLines().empty())
+                return;
+            const StaffLine& staffLine = *FindStaffOfFoot(page);
+            const int32_t end = FindEndOfWords(staffLine);
+            for (const PlacedText& placed : FindPlacedTexts(&staffLine, IsAnyText)) {
+                if (placed.text->GetTextData().lines.size() < 2 || placed.box.top < end || BelongsToPage(*placed.text))
+                    continue;
+                all.push_back({part.get(), placed.text->GetTextData(), FindPlaceInWidth(placed.box, page.GetFormat()),
+                               placed.box.top - end});
+                placed.text->DeleteWithUndo(transaction);
+            }
+        });
+    }
+}
+
+void VersesBelowSongs::PutBack(CEditTransaction& transaction) const
+{
+    for (const auto& [part, words, place, distance] : all) {
+        part->Paginate(false);
+        const ScorePage& page = *part->GetPages().back();
+        StaffLine& staffLine = *FindStaffOfFoot(page);
+        const CSize size = FindSize(words, *part->GetScore());
+        const int32_t top = FindEndOfWords(staffLine) + distance;
+        PutText(transaction, staffLine, words, {FindLeft(page.GetFormat(), place, size.cx), top});
+        const int32_t bottom = staffLine.GetSystemLine().GetStaffLineY(staffLine) + staffLine.GetHeight();
+        staffLine.SetSpaceBelowWithUndo(transaction, std::max(staffLine.GetSpaceBelow(), top + size.cy - bottom));
         part->Relayout();
     }
 }

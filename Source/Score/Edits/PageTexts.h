@@ -244,6 +244,26 @@ private:
     std::vector<OfPart> parts;
 };
 
+/// Further verses, typed below the last line of a song, while an edit lays out a score anew. That would bring them
+/// among the words that are sung, or between two lines.
+class VersesBelowSongs
+{
+public:
+    VersesBelowSongs(CEditTransaction& transaction, const CScore& score); ///< Takes them out.
+    /// Puts them as far below what is sung in the last line as they were.
+    void PutBack(CEditTransaction& transaction) const;
+
+private:
+    struct Verses
+    {
+        CPart* part;
+        TextData words;
+        PlaceInWidth place;
+        int32_t distance; ///< from the words that are sung above them
+    };
+    std::vector<Verses> all;
+};
+
 /// Recognised texts begin where they did in print, but their letters are narrower or wider. Those near the middle of
 /// the first pages return to it. This is no edit that the user could undo.
 void CentreTitles(CScoreDocument& document);

@@ -114,6 +114,7 @@ bool RunJob(ScoreContext& context, TextId name, const Stages& stages)
     CProgressInterface job([&](CProgressInterface& progress) {
         progress.SetProgressTextById(Processing);
         progress.PushProgressRange(int(stages.size()));
+        const VersesBelowSongs verses(context.GetTransaction(), context.GetScore());
         const PlacesOfAllTitles titles(context.GetScore());
         for (size_t i = 0; i < stages.size() && !progress.IsProgressCancelled(); ++i) {
             stages[i]();
@@ -122,6 +123,7 @@ bool RunJob(ScoreContext& context, TextId name, const Stages& stages)
         if (progress.IsProgressCancelled())
             return false;
         titles.PutBack(context.GetTransaction());
+        verses.PutBack(context.GetTransaction());
         return true;
     });
 
