@@ -27,6 +27,7 @@ class StaffLine;
 // - KeepPageTexts, when it moves lines or takes staves out;
 // - PlacesOfTitles, when bars get other widths or heights, but stay on their pages (PlacesOfAllTitles for all parts);
 // - PageTexts, when the part is laid out anew. PageRefill has it for edits that bring bars or take some.
+// For letters of another size there is KeepSidesOfPageTexts, and KeepFeet for headings that the page prints itself.
 
 /// Where a text stands between the margins of its page.
 struct PlaceInWidth
