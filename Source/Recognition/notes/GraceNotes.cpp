@@ -43,9 +43,13 @@ bool StandsBeforeNote(const SmallNote& note, const StaffLocData& staff, double w
 {
     const int space = staff.context.Space();
     const auto isNext = [&](const CLocStem& stem) {
-        const int gap = stem.notesRect.left - note.stem.right;
-        return !stem.notes.IsEmpty() && gap >= -WidestOverlap * space && gap <= widestGap * space &&
-               std::abs(stem.notesRect.Center().y - note.head.Center().y) <= highestStep * space;
+        CRect heads; // Its stem may have taken the small head for one of its own.
+        for (const CLocNote& head : stem.notes)
+            if (!MostlyOverlaps(head.headRect, note.head))
+                heads.UnionWith(head.headRect);
+        const int gap = heads.left - note.stem.right;
+        return !heads.IsEmpty() && gap >= -WidestOverlap * space && gap <= widestGap * space &&
+               std::abs(heads.Center().y - note.head.Center().y) <= highestStep * space;
     };
     return std::any_of(staff.stems.begin(), staff.stems.end(), isNext);
 }

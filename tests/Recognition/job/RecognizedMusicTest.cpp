@@ -707,6 +707,18 @@ TEST_F(RecognizedMusic, ASopranoClefWithinALineHangsBelowItsMiddle)
     EXPECT_THAT(keys, ElementsAre(72, 74, 76, 77));
 }
 
+TEST_F(RecognizedMusic, SmallQuartersThatTouchAHalfNoteAreGraceNotes)
+{
+    const CRecogItem page{TEST_DATA "/recognition/small-quarters-before-half-notes.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures()) {
+        const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
+        ASSERT_EQ(events.size(), 3u) << measure->GetIndex();
+        EXPECT_TRUE(events[0]->IsGrace()) << measure->GetIndex();
+        EXPECT_FALSE(events[1]->IsGrace() || events[2]->IsGrace()) << measure->GetIndex();
+    }
+}
+
 TEST_F(RecognizedMusic, ADotBesideTheBracketOfATempoIsThatOfItsNote)
 {
     const CRecogItem page{TEST_DATA "/recognition/dot-beside-tempo.tif"};
