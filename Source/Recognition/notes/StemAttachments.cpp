@@ -227,6 +227,36 @@ void FindHiddenDots(CLocStem& stem, const StaffLocData& staff)
     }
 }
 
+void FindDotsAtFlag(CLocStem& stem, const StaffLocData& staff)
+{
+    constexpr int Quarter = 4, LeastBlack = 700; // per mille of the box
+    if (stem.pointsDown || stem.HasBeams() || stem.DurationCode(CLocStem::Upper) <= Quarter)
+        return;
+    const CRunLengthImage& image = staff.owner.Image();
+    const int s = staff.context.Space(), left = stem.notesRect.right + s / 5, right = left + 3 * s / 2;
+    const auto findAt = [&](int middle) -> CRect {
+        CRect widest;
+        for (int y = middle - s / 4; y <= middle + s / 4; ++y)
+            image.ForEachBlackRunOfRow(y, left, right, [&](const Run& run) {
+                if (run.Length() > widest.Width())
+                    widest = {run.start, y, run.end, y + 1};
+            });
+        const int width = widest.Width(), y = widest.top;
+        const CRect dot(widest.left, y - width / 2, widest.right, y + width / 2 + 1);
+        const int above = y - 3 * width / 4; // there is only the flag
+        const int neck = image.BlackCount(CRect(dot.left, above, dot.right, above + 1));
+        const bool isKnob = width > s / 3 && 3 * width <= 2 * s && dot.left > left && dot.right < right && neck > 0 &&
+                            5 * neck <= 3 * width && image.ColumnRunAt(dot.Center().x, y).end - y <= width;
+        return isKnob && image.BlackPerMille(RectToXYWH(dot)) >= LeastBlack ? dot : CRect();
+    };
+    for (const int index : stem.OrderedNotes()) {
+        const CLocNote& note = stem.notes[index];
+        const int toSpace = note.position % 2 == 0 ? s / 2 : 0;
+        if (const CRect dot = note.dots == 0 ? findAt(note.headRect.Center().y - toSpace) : CRect(); !dot.IsEmpty())
+            GiveDotToNearestHead(stem, dot, staff);
+    }
+}
+
 /// A stem that ends close to a staccato dot or a tenuto has been followed into that.
 CRect WithoutMarksAtEnds(CRect stem, const StaveParams& staff)
 {

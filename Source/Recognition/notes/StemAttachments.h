@@ -13,7 +13,8 @@ void FindDots(CLocStem& stem, const StaffLocData& staff);
 /// For heads without a dot: one that a tie or a line touches, or that stands far away, as in old editions.
 void FindHiddenDots(CLocStem& stem, const StaffLocData& staff);
 void FindSharedDots(CLocStem& stem, const StaffLocData& staff);
-bool FindMarks(CLocStem& stem, const StaffLocData& staff); ///< whether it has any
+void FindDotsAtFlag(CLocStem& stem, const StaffLocData& staff); ///< that hang on its end
+bool FindMarks(CLocStem& stem, const StaffLocData& staff);      ///< whether it has any
 
 /// Up to three dots in a row: the first in the band, each further one within so many columns of the one before.
 struct DotRow

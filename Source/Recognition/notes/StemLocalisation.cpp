@@ -173,8 +173,10 @@ void CompleteStem(CLocStem& stem, StaffLocData& staff)
     DropDotsOfBarline(stem, staff.context);
     if (!stem.HasBeams() && (stem.LeftNotes() == 0 || stem.RightNotes() == 0))
         CutFreeEnd(stem, staff.context);
-    if (stem.filledHeads && !stem.HasBeams())
+    if (stem.filledHeads && !stem.HasBeams()) {
         FindFlags(stem, staff);
+        FindDotsAtFlag(stem, staff);
+    }
     stem.UpdateBoundRect();
     stem.valid = true;
 }
