@@ -185,6 +185,24 @@ bool EndsStemOfChord(const CLocStem& chord, const StaffLocData& staff)
            });
 }
 
+/// Where two voices meet, the accidental of a chord may stand before a whole note beside that, and nearly at its
+/// height.
+void LeaveAccidentalsToOtherVoice(CLocStem& chord, const StaffLocData& staff)
+{
+    for (CLocNote& note : chord.notes)
+        for (const CLocStem& stem : staff.stems)
+            for (const CLocNote& other : stem.notes) {
+                const bool isFlat =
+                    note.accidental == AccidentalCode::Flat || note.accidental == AccidentalCode::DoubleFlat;
+                const int y = isFlat ? note.accRect.bottom - staff.context.Space() / 2 : note.accRect.Center().y;
+                if (note.HasAccidental() && other.accidental == note.accidental &&
+                    MostlyOverlaps(note.accRect, other.accRect) &&
+                    std::abs(other.headRect.Center().y - y) < std::abs(note.headRect.Center().y - y))
+                    note.ClearAccidental();
+            }
+    chord.UpdateNoteRects();
+}
+
 /// Before a whole note the strokes of a sharp or natural may have been taken for a short stem with a head.
 void DropStemsInAccidentals(const CLocStem& chord, const StaffLocData& staff)
 {
@@ -301,6 +319,7 @@ void StemlessNoteCollector::Complete(CLocStem& chord, StaffLocData& staff)
         note.leftOfStem = note.headRect.left - heads.left < note.headRect.Width() / 2;
     chord.isBreve = IsBreve(chord, space, set.UnerasedImage());
     AttachAccidentals(chord, staff);
+    LeaveAccidentalsToOtherVoice(chord, staff);
     FindMarks(chord, staff);
     ClearLineMarks(chord, chord.ledgerRect, staff.context);
     const DotRow dots = FindDotRow(staff, {heads.right + margin, heads.top - margin, heads.right + reach, heads.bottom},

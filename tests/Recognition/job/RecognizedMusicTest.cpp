@@ -1138,6 +1138,13 @@ TEST_F(RecognizedMusic, ALineThatReachesTheNextSyllableIsNoPartOfIt)
     EXPECT_EQ(verse, "Care _ and swee ten _ Life ");
 }
 
+TEST_F(RecognizedMusic, ANaturalBeforeAWholeNoteMayBeThatOfTheChordBesideIt)
+{
+    const CRecogItem page{TEST_DATA "/recognition/natural-of-other-voice.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_THAT(ListShortScore(result.Part(), 0), testing::HasSubstr("1:42+54 4:43+47"));
+}
+
 /// Print sets the words that are held over two notes below the first one, with their left edges.
 TEST_F(RecognizedMusic, WordsBeginWithTheirNotesAndGetRoomInTheirPrintedSize)
 {
