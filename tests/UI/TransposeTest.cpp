@@ -202,6 +202,22 @@ TEST_F(TransposeTest, EveryKindGivesTheRightSoundWithoutNeedlessAccidentals)
     EXPECT_EQ(Differences(AsFile(before), AsFile(Stored())), "");
 }
 
+TEST_F(TransposeTest, MusicInSeveralKeysMovesAsOne)
+{
+    for (const auto& [bar, key] : {std::pair(1, -3), {2, 3}, {3, 2}})
+        Measure(1, bar).SetKeySignatureWithUndo(Edit(), key, false);
+    TransposeOptions options;
+    for (const auto& [keyChange, direction, semitones] : {std::tuple(-5, MoveNotes::Up, 1),
+                                                          {5, MoveNotes::Down, -1},
+                                                          {6, MoveNotes::Closest, 6},
+                                                          {-3, MoveNotes::Up, 3}}) {
+        SCOPED_TRACE(keyChange);
+        options.keyChange = keyChange;
+        options.moveNotes = direction;
+        Check(options, semitones);
+    }
+}
+
 TEST_F(TransposeTest, AccidentalsInParenthesesSayTheSameOfTheNewNotes)
 {
     using Note = CNoteChunk;

@@ -262,12 +262,26 @@ TransposeInterval TransposeJob::GetInterval(const CMeasure& measure) const
     case TransposeOptions::Clef:
         return {StepsInOctave * options.octaves, SemitonesInOctave * options.octaves};
     case TransposeOptions::Key:
-        return IntervalBetweenKeys(FindKeyOfMusic(measure), GetNewKey(measure), options.moveNotes);
+        return GetIntervalOfKeyChange(FindKeyOfMusic(measure), GetNewKey(measure));
     case TransposeOptions::Instrument:
         return IntervalForInstrument(options.semitones, FindKeyOfMusic(measure), GetNewKey(measure));
     default:
         return IntervalOfSemitones(options.semitones);
     }
+}
+
+/// All of the music moves as far as its beginning. Each key for itself could go an octave farther: from E flat, a half
+/// step up leads to E, and from C to D flat.
+TransposeInterval TransposeJob::GetIntervalOfKeyChange(int fromKey, int toKey) const
+{
+    const auto first = std::find_if(measures.begin(), measures.end(),
+                                    [](const CMeasure* measure) { return IsPitchedStaff(measure->GetStaff()); });
+    const int firstKey = first == measures.end() ? fromKey : FindKeyOfMusic(**first);
+    const TransposeInterval ofFirst =
+        IntervalBetweenKeys(firstKey, NormalizeKey(firstKey + options.keyChange), options.moveNotes);
+    return fromKey == firstKey || options.moveNotes == MoveNotes::Not
+               ? ofFirst
+               : IntervalForInstrument(ofFirst.semitones, fromKey, toKey);
 }
 
 /// For what moves by so many steps in pitch, under the clef that will hold there.

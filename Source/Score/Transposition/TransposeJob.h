@@ -101,6 +101,7 @@ private:
     bool CoversVoice(int voice) const { return options.voice == TransposeOptions::AllVoices || options.voice == voice; }
     int GetNewKey(const CMeasure& measure) const;
     TransposeInterval GetInterval(const CMeasure& measure) const;
+    TransposeInterval GetIntervalOfKeyChange(int fromKey, int toKey) const;
     int32_t GetNewPosition(const CMeasure& shownIn, int32_t eventPosition, int32_t position, int steps) const;
 
     BarPlan PlanBar(const CSystem& bar);
