@@ -83,6 +83,27 @@ TEST_F(PlayersPartTest, AllTemposOfAnotherStaffComeAlongAndNoneTwice)
                                                                {22000, CTempoSymbolChunk::Andante}}));
 }
 
+TEST_F(PlayersPartTest, AHeadingOfHisOwnIsEnoughForAPlayer)
+{
+    BuildPart(2, 2);
+    const auto add = [&](int staff, int bar, const char* words) {
+        auto& text = AddChunk<CTextChunk>(Measure(staff, bar), 1000);
+        text.SetTextData(TextData(words, 0));
+        text.SetPitch(HeightAt(14));
+    };
+    add(0, 0, "Exercise in C");
+    add(1, 0, "Exercise in D");
+    add(0, 1, "Exercise in F");
+    CopySharedSigns(building, {&Staff(0)}, Staff(1));
+    std::string found;
+    for (const CMeasure* measure : Staff(1).GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks())
+            if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
+                found += QString::fromStdU32String(text->GetTextData().GetLine(0)).toStdString() + ", ";
+    }
+    EXPECT_EQ(found, "Exercise in D, Exercise in F, ");
+}
+
 /// The score plays the number that the horn shows. That of the violin came from a MIDI file, and nobody sees it.
 TEST_F(PlayersPartTest, BothHandsOfAPianistHaveOneTempoWord)
 {

@@ -199,6 +199,24 @@ bool AnyOtherHand(const CMeasure& measure, const CMeasure& going, Test test)
     });
 }
 
+/// Such as "In C" over an exercise. Words for a tempo are none.
+bool IsHeadingOfPassage(const CMeasureChunk& chunk)
+{
+    const auto* text = dynamic_cast<const CTextChunk*>(&chunk);
+    return text != nullptr && !IsTitle(*text) && !IsTextForAll(text->GetTextData(), false) &&
+           text->GetPitch() > ExtentOfLines(*text->GetMeasure()).top && IsTextForAll(text->GetTextData(), true);
+}
+
+/// Each player may have one of his own at the same place, and then needs no other's.
+bool HasOwnHeading(const CMeasure& measure, const CMeasureChunk& heading)
+{
+    const auto& signs = measure.GetChunks();
+    return IsHeadingOfPassage(heading) && std::any_of(signs.begin(), signs.end(), [&](const auto& own) {
+               return IsHeadingOfPassage(*own) &&
+                      std::abs(own->GetPosition() - heading.GetPosition()) < MeasureWidth / 4;
+           });
+}
+
 void CopySigns(CEditTransaction& transaction, const CMeasure& from, CMeasure& to)
 {
     CopyFermatas(transaction, from, to);
@@ -210,7 +228,7 @@ void CopySigns(CEditTransaction& transaction, const CMeasure& from, CMeasure& to
     for (CMeasureChunk* own : overruled)
         own->DeleteWithUndo(transaction);
     for (const auto& sign : from.GetChunks()) {
-        if (!ConcernsAll(*sign) || IsOverruledNumber(*sign))
+        if (!ConcernsAll(*sign) || IsOverruledNumber(*sign) || HasOwnHeading(to, *sign))
             continue;
         CMeasureChunk* same = FindSameSign(to, *sign);
         const auto showsIt = [&](const CMeasure& hand) {
