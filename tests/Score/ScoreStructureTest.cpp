@@ -893,7 +893,8 @@ TEST_F(ScoreStructure, APieceThatIsMovedBehindAnotherKeepsItsTitle)
         for (const auto& chunk : measure->GetChunks())
             if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
                 titles += QString::fromStdU32String(text->GetTextData().GetLine(0)).toStdString() + " ";
-    EXPECT_EQ(titles, "Bourree Air ");
+    EXPECT_EQ(document.GetScore().title, "Bourree");
+    EXPECT_EQ(titles, "Air ");
 }
 
 TEST_F(ScoreStructure, APianoPieceBehindOneForASingleStaffKeepsItsBrace)

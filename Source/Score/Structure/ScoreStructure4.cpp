@@ -949,7 +949,10 @@ std::vector<CScoreStructure4::ShorterPart> CScoreStructure4::FindShorterParts(co
                 if (staff == nullptr || !sources.insert(&staff->GetPart()).second)
                     continue;
                 const CPart& copy = GetCopyOf(staff->GetPart(), KeepsLongRests(scorePart, movement)).GetPart();
-                all.push_back({part.name, copy.GetSystemManager().GetSystemCount(), 0});
+                const CString& source = staff->GetPart().name; // Parts that were read alone may all be called alike.
+                const bool tellsMore = !source.IsEmpty() && source != part.name;
+                all.push_back({tellsMore ? part.name + " (" + source + ")" : part.name,
+                               copy.GetSystemManager().GetSystemCount(), 0});
                 longest = std::max(longest, all.back().barCount);
             }
             for (ShorterPart& part : all) {
@@ -1058,12 +1061,30 @@ static void CopyLooks(const CScore& model, CScoreDocument& target)
     target.ReadProperties(copied);
 }
 
+/// Its page shows the title of the music that it begins with, and the score begins in the tempo of that.
+static void BeginAsFirstPiece(CScore& score, const CScrStrucDoc& record)
+{
+    if (record.scoreParts.empty())
+        return;
+    for (const CScrStrucPart& part : record.scoreParts.front().parts) {
+        const CStaff* first = part.segments.empty() ? nullptr : part.segments.front().staff;
+        if (first == nullptr)
+            continue;
+        const CScore& piece = *first->GetPart().GetScore();
+        score.title = piece.title;
+        score.composer = piece.composer;
+        score.SetDefaultTempo(piece.GetDefaultTempo());
+        return;
+    }
+}
+
 CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& target, const CScrStrucDoc& record)
 {
     if (!PrepareSources(record))
         return Result::Failed;
     if (record.model != nullptr)
         CopyLooks(*record.model, target);
+    BeginAsFirstPiece(target.GetScore(), record);
     ChooseLooksOfChords(target, record);
     ChooseLooksOfTuplets(target, record);
 
