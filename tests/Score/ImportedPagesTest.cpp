@@ -2877,6 +2877,26 @@ TEST_F(TransposedPages, AFingeringBesideItsStemStaysOverItsHead)
     EXPECT_NEAR(findGap(), Steps(0.5), 2);
 }
 
+TEST_F(TransposedPages, HeadingsStayOverTheClefWhateverKeyFollowsIt)
+{
+    Import(MusicInOctave(4));
+    CMeasure& measure = *Part().GetSystemManager().GetFirstSystem()->GetMeasure(0);
+    CTextChunk& heading =
+        *CTextChunk::Insert(document.GetTransaction(), measure, measure.PositionOfX(measure.GetRowLineSpacing()));
+    heading.SetTextData({"In C", CETextStyleMgr::DefaultStyle});
+    heading.SetPitch(HeightAt(14));
+    Part().Relayout();
+    const int32_t before = heading.GetLinearX();
+    TransposeOptions options;
+    for (const int keyChange : {6, -10}) {
+        options.keyChange = keyChange;
+        Transpose(options);
+        const CMeasureChunk* moved = measure.FindChunkByTag(tags::Text); // It may have been made anew.
+        ASSERT_NE(moved, nullptr) << keyChange;
+        EXPECT_NEAR(moved->GetLinearX(), before, UnitsPerMillimetre / 2) << keyChange;
+    }
+}
+
 TEST_F(TransposedPages, TitlesStayWhereTheyAreOverLongerKeySignatures)
 {
     Import(MusicInOctave(4));

@@ -59,7 +59,11 @@ SignsBesideNotes::SignsBesideNotes(const CPart& part)
 {
     ForEachMeasureWithSigns(part, [&](const CMeasure& measure) {
         for (const auto& sign : measure.GetChunks()) {
-            if (const CVerticalEventChunk* event = FindEventOf(*sign))
+            const CVerticalEventChunk* event = FindEventOf(*sign);
+            if (event != nullptr && sign->tag == tags::Text && sign->GetPosition() < 0 &&
+                measure.GetSystem().OpensLine())
+                places[sign->GetId()] = {sign->GetPosition(), StartOfLine, 0, double(sign->GetLinearX())};
+            else if (event != nullptr)
                 places[sign->GetId()] = {sign->GetPosition(), event->GetId(), event->GetPosition(),
                                          static_cast<double>(sign->GetPosition() - event->GetPosition()) /
                                              measure.GetLayoutClearance()};
@@ -84,9 +88,13 @@ void SignsBesideNotes::Put(CEditTransaction& transaction, const CPart& part, boo
             const auto place = places.find(sign->GetId());
             if (place == places.end() || place->second.position != sign->GetPosition())
                 continue;
-            if (place->second.event == NoEvent) {
+            if (place->second.event == StartOfLine && !measure.GetSystem().OpensLine())
+                continue;
+            if (place->second.event == NoEvent || place->second.event == StartOfLine) {
                 place->second.position =
-                    static_cast<int32_t>(std::lround(place->second.heads * measure.GetLayoutClearance()));
+                    place->second.event == NoEvent
+                        ? static_cast<int32_t>(std::lround(place->second.heads * measure.GetLayoutClearance()))
+                        : measure.PositionOfX(static_cast<int32_t>(place->second.heads));
                 if (place->second.position != sign->GetPosition())
                     moves.push_back({sign.get(), place->second.position});
                 continue;

@@ -27,13 +27,14 @@ public:
 private:
     void Put(CEditTransaction& transaction, const CPart& part, bool notesHaveMoved);
 
-    static constexpr int32_t NoEvent = 0; ///< The sign stands before all notes.
+    static constexpr int32_t NoEvent = 0;      ///< The sign stands before all notes.
+    static constexpr int32_t StartOfLine = -1; ///< It is a heading over the clef, whatever key comes behind that.
     struct Place
     {
         int32_t position;
-        int32_t event; ///< the id of the note, or NoEvent
+        int32_t event; ///< the id of the note, or one of the two
         int32_t positionOfEvent;
-        double heads; ///< from the note to the right
+        double heads; ///< from the note to the right; in layout units from the start of a line
     };
     std::map<int32_t, Place> places; ///< by the ids of the signs
 };
