@@ -2,6 +2,7 @@
 
 #include "MIDI/MidiInstrument.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -181,6 +182,26 @@ TEST_F(PasteTest, BarsOfATransposingInstrumentKeepTheirSoundOnAnother)
         const int32_t note = Measure(1, 1).CollectVerticalEvents().at(1)->CollectStems()[0]->GetTopNotePosition();
         EXPECT_EQ(std::pair(arpeggioOf(1, 1)->GetTop(), arpeggioOf(1, 1)->GetBottom()), std::pair(note + 1, note - 1));
     }
+}
+
+TEST_F(PasteTest, AMordentKeepsItsOtherNoteOnAnotherInstrument)
+{
+    BuildPart(2, 1);
+    Staff(1).GetVoiceInstrument(0).SetTranspose(-2);
+    Measure(1, 0).SetKeySignatureWithUndo(building, 2, false);
+    AddNote(Measure(0, 0), MeasureWidth / 4, duration::Quarter, 3); // A, with B flat
+    const auto marksOf = [&](int staff) -> CStemChunk& {
+        return *Measure(staff, 0).CollectVerticalEvents().front()->CollectStems().front();
+    };
+    StemArticulations marks = marksOf(0).GetArticulations();
+    marks.mordent = 1;
+    marks.upperAccidental = CNoteChunk::Flat;
+    marksOf(0).ChangeStemArticulations(building, marks);
+    Measure(0, 0).SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.PasteMeasures(Measure(1, 0), edit, true);
+    EXPECT_EQ(marksOf(1).GetArticulations().upperAccidental, CNoteChunk::Natural) << "B with C natural, in D major";
 }
 
 TEST_F(PasteTest, BarsBehindTheEndHaveTheLinesOfTheirStaff)

@@ -373,6 +373,7 @@ public:
                 TurnMovedStems(transaction, *measure, context);
         }
         context.pitches.WriteAccidentals(transaction);
+        context.ornaments.Respell(transaction);
         for (const auto& [from, to] : staves) {
             for (const CMeasure* measure : from->GetMeasures()) {
                 if (measure->IsDoubtful())

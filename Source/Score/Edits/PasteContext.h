@@ -3,6 +3,7 @@
 #include "Score/Chunks/PasteAssociations.h"
 #include "Score/Edits/ControlHandover.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/OrnamentNotes.h"
 #include "Score/Edits/StaffPlayer.h"
 #include "Score/Operations/ScoreAtomOperation.h"
 
@@ -85,6 +86,7 @@ public:
     bool copiesWholeBars = false;
 
     KeptPitches pitches;
+    OrnamentNotes ornaments;
     std::unordered_map<int32_t, ScoreIdPath> pastedSpanners; ///< by the ids of the copy's spanners
 };
 

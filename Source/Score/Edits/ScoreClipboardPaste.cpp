@@ -606,6 +606,7 @@ void ScoreClipboard::PasteStaves(
             to->GetMeasure(index)->UpdateVoices(transaction);
     }
     context.pitches.WriteAccidentals(transaction);
+    context.ornaments.Respell(transaction);
     if (replace) {
         ties.Renew(transaction);
         lines.Renew(transaction, cutLines, context);
@@ -708,6 +709,7 @@ void ScoreClipboard::PasteIntoStaff(CStaff& target, CEditTransaction& transactio
         for (const CMeasure* measure : (*shown)->GetMeasures())
             TurnMovedStems(transaction, *measure, context);
         context.pitches.WriteAccidentals(transaction);
+        context.ornaments.Respell(transaction);
     }
     tables.DropUnusedTextStyles();
 }

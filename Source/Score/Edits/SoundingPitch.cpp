@@ -159,6 +159,11 @@ void KeepSoundingPitch(CEditTransaction& transaction, CStaff& from, CStaff& to, 
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
             for (const CStemChunk* stem : event->CollectStems()) {
                 const int semitones = FindWrittenShift(from, to, stem->GetVoice(), context);
+                if (const auto* heir = context.Find<CStemChunk>(stem->GetId()); heir != nullptr && heir->IsNonEmpty()) {
+                    const int octaves = FindLostOctaves(*stem->GetNotes().back(), *heir->GetNotes().back(), context);
+                    if (semitones != 0 || octaves != 0)
+                        context.ornaments.Remember(*stem, semitones + SemitonesInOctave * octaves, *heir);
+                }
                 for (const auto& note : stem->GetNotes()) {
                     auto* copy = context.Find<CNoteChunk>(note->GetId());
                     const int octaves = copy == nullptr ? 0 : FindLostOctaves(*note, *copy, context);

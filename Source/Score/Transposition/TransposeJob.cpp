@@ -230,7 +230,7 @@ std::vector<std::function<void()>> TransposeJob::GetStages()
     if (options.changeKind == TransposeOptions::Clef)
         stages.push_back([this] { ChangeClefs(); });
     stages.push_back([this] {
-        RespellOrnaments();
+        ornaments.Respell(transaction);
         KeepLinesOnStrings();
         for (const CMeasure* measure : measures)
             AdjustStems(*measure);
@@ -491,45 +491,8 @@ void TransposeJob::CollectOrnaments(const CMeasure& measure)
     const int semitones = GetInterval(measure).semitones;
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         for (const CStemChunk* stem : event->CollectStems()) {
-            if (!stem->IsNonEmpty() || !CoversVoice(stem->GetVoice()))
-                continue;
-            CNoteChunk& top = *stem->GetNotes().back();
-            const auto add = [&](CTrillChunkData* trill, int direction, uint8_t accidental) {
-                const int key = top.ComputeMidiKey(top.GetPosition() + direction, accidental) + semitones;
-                ornaments.push_back({trill, &top, direction, key});
-            };
-            const StemArticulations& marks = stem->GetArticulations();
-            if (marks.HasUpperNote())
-                add(nullptr, 1, marks.upperAccidental);
-            if (marks.HasLowerNote())
-                add(nullptr, -1, marks.lowerAccidental);
-            for (CLongChunkData* spanner : stem->GetSpanners()) {
-                auto* trill = dynamic_cast<CTrillChunkData*>(spanner);
-                if (trill != nullptr && trill->GetCovered().front() == stem)
-                    add(trill, 1, trill->GetAccidental());
-            }
-        }
-    }
-}
-
-/// Their accidentals are not among the notes. One that still gives the right sound stays.
-void TransposeJob::RespellOrnaments()
-{
-    for (const auto& [trill, head, direction, wantedKey] : ornaments) {
-        CStemChunk& stem = *head->GetStem();
-        StemArticulations marks = stem.GetArticulations();
-        uint8_t& ofMark = direction > 0 ? marks.upperAccidental : marks.lowerAccidental;
-        const uint8_t former = trill != nullptr ? trill->GetAccidental() : ofMark;
-        for (const uint8_t tried : {former, uint8_t(CNoteChunk::NoAccidental), uint8_t(CNoteChunk::Natural),
-                                    uint8_t(CNoteChunk::Sharp), uint8_t(CNoteChunk::Flat)}) {
-            if (head->ComputeMidiKey(head->GetPosition() + direction, tried) != wantedKey)
-                continue;
-            ofMark = tried;
-            if (tried != former && trill != nullptr)
-                trill->ChangeTrillAccidental(transaction, tried);
-            else if (tried != former)
-                stem.ChangeStemArticulations(transaction, marks);
-            break;
+            if (CoversVoice(stem->GetVoice()))
+                ornaments.Remember(*stem, semitones, *stem);
         }
     }
 }

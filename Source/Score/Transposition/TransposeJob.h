@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Score/Edits/OrnamentNotes.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Transposition/TransposedSpelling.h"
 
@@ -21,7 +22,6 @@ class CStemChunk;
 class CSystem;
 class CTabulatureStemChunk;
 class CTextChunk;
-class CTrillChunkData;
 
 struct TransposeOptions
 {
@@ -85,15 +85,6 @@ private:
         std::vector<NoteChange> notes;
     };
 
-    /// A trill, or a mark on a stem, that is played with the note above or below the chord's highest one.
-    struct Ornament
-    {
-        CTrillChunkData* trill; ///< Null for a mark.
-        CNoteChunk* head;
-        int direction; ///< 1 for the note above, -1 for that below.
-        int wantedKey; ///< Of that note, when all has moved.
-    };
-
     /// Numbers of a tablature that slurs and ties join on one string, by their ids in their chords.
     using StringLine = std::vector<std::pair<CTabulatureStemChunk*, int32_t>>;
 
@@ -115,7 +106,6 @@ private:
     void ChangeKeys();
     void ChangeClefs();
     void CollectOrnaments(const CMeasure& measure);
-    void RespellOrnaments();
     void CollectStringLines(const CStaff& staff);
     void KeepLinesOnStrings();
     void AdjustStems(const CMeasure& measure);
@@ -129,7 +119,7 @@ private:
     bool isLaidOut = true;
     std::vector<BarPlan> plans;
     std::unordered_map<const CNoteChunk*, int> stepsOfTiedNotes; ///< How far those move that are not planned yet.
-    std::vector<Ornament> ornaments;
+    OrnamentNotes ornaments;
     std::vector<StringLine> stringLines;
     std::vector<CGuitarChordChunk*> renamedChords;
     std::optional<PageRefill> pages; ///< from the first stage on
