@@ -134,6 +134,7 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
         DropOtherSigns(words);
         CutOffFine(words);
         CutOffDynamics(words);
+        CutOffChords(words);
         for (size_t i = 0; i < words.size(); ++i) {
             SimplifyTypography(words[i].Recognized);
             ReadNumberOfWork(words[i].Recognized);

@@ -68,6 +68,7 @@ private:
     // OcrInterpreterExpressions.cpp
     static void CutOffDynamics(LineResult& words);
     void CutOffFine(LineResult& words);
+    static void CutOffChords(LineResult& words);
     bool InterpretExpressionPhrases(const Line& line); ///< true when they are the whole line
     bool EndsBar(const SymbolResult& word, const SymbolResult& next);
     bool IsPartOfTitle(const LineResult& words, int index) const;

@@ -199,6 +199,21 @@ void COcrInterpreter::CutOffFine(LineResult& words)
                 ReplaceByTwo(words, i, fine, rest);
 }
 
+/// A syllable may stand close behind a name that is printed in the row of its verse, as in "G7(b9)So".
+void COcrInterpreter::CutOffChords(LineResult& words)
+{
+    if (ReadsLikeChords(words))
+        return;
+    for (size_t i = 0; i < words.size(); ++i) {
+        const CString& text = words[i].Recognized;
+        const int end = text.Find(")") + 1;
+        if (IsLetterByte(text[end]) && IsChordName(text.Left(end)) && !IsChordName(text)) {
+            const auto [name, rest] = CutWord(words[i], end);
+            ReplaceByTwo(words, i, name, rest);
+        }
+    }
+}
+
 /// With the words around it, it stands in the middle of the page, far above the first staff.
 bool COcrInterpreter::IsPartOfTitle(const LineResult& words, int index) const
 {

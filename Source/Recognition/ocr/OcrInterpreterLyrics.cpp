@@ -214,8 +214,10 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     SymbolList pieces;
     for (SymbolResult& word : line.words) {
         const CString& text = word.Recognized;
+        if (!word.bInserted && hasChords && text.GetLength() > 2 && IsChordName(text))
+            word.bInserted = AddChordSymbol(word); // It stands below its note, in the row of the verse.
         if (!word.bInserted && !isDirection(word) && !symbols.IsDynamicOrPedalText(word.rect, CountCharacters(text)) &&
-            text.FindAnyOf(NeverSung) < 0 && !(hasChords && text.GetLength() > 2 && IsChordName(text)))
+            text.FindAnyOf(NeverSung) < 0)
             CutIntoSyllables(word, pieces);
     }
     FindExtenders(symbols.UnerasedImage(), BaselineOf(line.words), builder.CursorStaff(OnLinesStaff).Space(), pieces);

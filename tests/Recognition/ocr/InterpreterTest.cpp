@@ -894,6 +894,16 @@ TEST_F(Interpreter, AhIsNoChordInAFlat)
     EXPECT_THAT(score.chords, IsEmpty());
 }
 
+TEST_F(Interpreter, AChordInTheRowOfAVerseIsNotSung)
+{
+    Print(140, "C | G7");
+    Print(320, "My | spi - | rit | E7(b9) | finds | G7(b9)so | fine | Am7");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.1 G7", "1.1 E7(b9)", "1.2 G7(b9)", "1.2 Am7"));
+    EXPECT_THAT(score.verses, ElementsAre("1: My spi- rit . | finds so fine ."));
+}
+
 TEST_F(Interpreter, AThinLineBehindAWordHoldsItOverItsNotes)
 {
     Print(320, "Row | row | | | gent - | ly | down | the");
