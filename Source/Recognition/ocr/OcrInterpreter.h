@@ -2,6 +2,7 @@
 
 #include "Recognition/ocr/VerseRows.h"
 
+#include <functional>
 #include <set>
 
 namespace vx {
@@ -86,6 +87,8 @@ private:
     bool IsLastOfSong(const Line& line, int gapAbove); ///< the cursor stands at the staff above it
     bool IsSung(const Line& line);                     ///< even where the user wants no lyrics
     bool InterpretLyrics(const Line& line);
+    SymbolList TakeSyllables(const Line& line, const std::function<bool(const SymbolResult& word)>& isDirection);
+    bool IsSung(const Line& line, const SymbolList& pieces);
     SymbolList PiecesOf(const Line& line) const;
     VerseLine VerseLineOf(const Line& line) const;
     bool HasTypeOfDirection(const Line& line) const;

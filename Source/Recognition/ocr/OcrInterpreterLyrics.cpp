@@ -201,37 +201,15 @@ bool COcrInterpreter::StandsBelowStaffLikeVerse(const Line& line)
 
 bool COcrInterpreter::InterpretLyrics(const Line& line)
 {
-    if (!StandsWhereLyricsDo(line))
+    if (!StandsWhereLyricsDo(line) || (!IsShortVerse(line) && IsTooShortForVerse(line.words)) ||
+        ReadsLikeDirections(line.words) || StandsBelowAllVerses(line))
         return false;
-    const bool isShort = IsShortVerse(line);
-    if ((!isShort && IsTooShortForVerse(line.words)) || ReadsLikeDirections(line.words) || StandsBelowAllVerses(line))
-        return false;
-    const bool hasChords = chordCount >= FewestChordsOnPage;
     const std::vector<CVerticalEventChunk*> events = builder.CollectVerticalEvents(OnLinesStaff);
     const auto isDirection = [&](const SymbolResult& word) {
         return CountLetters(word.Recognized) > 0 && StandsAtRests(events, word.rect);
     };
-    SymbolList pieces;
-    for (SymbolResult& word : line.words) {
-        const CString& text = word.Recognized;
-        if (!word.bInserted && hasChords && text.GetLength() > 2 && IsChordName(text))
-            word.bInserted = AddChordSymbol(word); // It stands below its note, in the row of the verse.
-        if (!word.bInserted && !isDirection(word) && !symbols.IsDynamicOrPedalText(word.rect, CountCharacters(text)) &&
-            text.FindAnyOf(NeverSung) < 0)
-            CutIntoSyllables(word, pieces);
-    }
-    FindExtenders(symbols.UnerasedImage(), BaselineOf(line.words), builder.CursorStaff(OnLinesStaff).Space(), pieces);
-
-    // A few words are directions, such as "poco a poco", unless there is a sign that somebody sings here.
-    const int staff = builder.CursorStaffIndex(OnLinesStaff);
-    const bool isAboveStaff = StandsAboveNextStaff(line);
-    const bool isInRow =
-        verseRows.HasRowNear(VerseLineOf(line), RowTolerance()) || StandBelowNotes(builder, OnLinesStaff, pieces);
-    const bool isSung = HasHyphenBetweenSyllables(pieces) || HoldsSyllables(pieces) ||
-                        (isInRow && verseRows.IsSung(staff) && (!isAboveStaff || IsVerseBelowItsNotes(line, pieces)) &&
-                         !HasTypeOfDirection(line));
-    if (!isShort && (CountSingable(pieces) < (isSung ? FewestSyllablesWhereSung : FewestSyllables) ||
-                     (!isSung && (isAboveStaff || !CoversItsNotes(pieces)))))
+    const SymbolList pieces = TakeSyllables(line, isDirection);
+    if (!IsSung(line, pieces))
         return false;
     placedVerses.push_back(VerseLineOf(line));
     const int verse = ChooseVerse(line, pieces); // the next ones are found by it, too
@@ -244,6 +222,40 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
         word.bInserted |= !isDirection(word);
     InterpretTexts(line, false, false);
     return true;
+}
+
+/// A chord that stands below its note, in the row of the verse, goes into the score at once. What is neither sung nor a
+/// chord stays in the line, for the texts.
+SymbolList COcrInterpreter::TakeSyllables(const Line& line,
+                                          const std::function<bool(const SymbolResult& word)>& isDirection)
+{
+    const bool hasChords = chordCount >= FewestChordsOnPage;
+    SymbolList pieces;
+    for (SymbolResult& word : line.words) {
+        const CString& text = word.Recognized;
+        if (!word.bInserted && hasChords && text.GetLength() > 2 && IsChordName(text))
+            word.bInserted = AddChordSymbol(word);
+        if (!word.bInserted && !isDirection(word) && !symbols.IsDynamicOrPedalText(word.rect, CountCharacters(text)) &&
+            text.FindAnyOf(NeverSung) < 0)
+            CutIntoSyllables(word, pieces);
+    }
+    FindExtenders(symbols.UnerasedImage(), BaselineOf(line.words), builder.CursorStaff(OnLinesStaff).Space(), pieces);
+    return pieces;
+}
+
+/// A few words are directions, such as "poco a poco", unless there is a sign that somebody sings here.
+bool COcrInterpreter::IsSung(const Line& line, const SymbolList& pieces)
+{
+    if (IsShortVerse(line))
+        return true;
+    const bool isAboveStaff = StandsAboveNextStaff(line);
+    const bool isInRow =
+        verseRows.HasRowNear(VerseLineOf(line), RowTolerance()) || StandBelowNotes(builder, OnLinesStaff, pieces);
+    const bool isSurelySung = HasHyphenBetweenSyllables(pieces) || HoldsSyllables(pieces) ||
+                              (isInRow && verseRows.IsSung(builder.CursorStaffIndex(OnLinesStaff)) &&
+                               (!isAboveStaff || IsVerseBelowItsNotes(line, pieces)) && !HasTypeOfDirection(line));
+    return CountSingable(pieces) >= (isSurelySung ? FewestSyllablesWhereSung : FewestSyllables) &&
+           (isSurelySung || (!isAboveStaff && CoversItsNotes(pieces)));
 }
 
 /// Nobody sings there, neither above the word nor elsewhere in its measure or while that rest lasts.

@@ -47,6 +47,16 @@ constexpr uint8_t MultiRest = 0x7B;
 constexpr uint8_t Coda = 0x7D;
 constexpr uint8_t Segno = 0x7E;
 
+constexpr uint8_t Tenuto = 0x50;
+constexpr uint8_t Accent = 0x53;
+constexpr uint8_t StrongAccentAbove = 0x51;
+constexpr uint8_t StrongAccentBelow = 0x52;
+constexpr uint8_t Mordent = 0x77;
+constexpr uint8_t InvertedMordent = 0x78;
+constexpr uint8_t Turn = 0x79;
+constexpr uint8_t DownBow = 0xB1;
+constexpr uint8_t UpBow = 0xB2;
+
 constexpr uint8_t Trill = 0x9B;
 constexpr uint8_t TrillWithSharp = 0x9C;
 constexpr uint8_t TrillWithFlat = 0x9D;

@@ -73,21 +73,21 @@ ArticulationGlyphs GlyphsOf(ArticulationKind kind)
     case ArticulationKind::Staccato:
         return {glyph::Dot, glyph::Dot, 0.33};
     case ArticulationKind::Tenuto:
-        return {0x50, 0x50, 0.35};
+        return {glyph::Tenuto, glyph::Tenuto, 0.35};
     case ArticulationKind::Accent:
-        return {0x53, 0x53, 0};
+        return {glyph::Accent, glyph::Accent, 0};
     case ArticulationKind::StrongAccent:
-        return {0x51, 0x52, 0};
+        return {glyph::StrongAccentAbove, glyph::StrongAccentBelow, 0};
     case ArticulationKind::InvertedMordent:
-        return {0x78, 0x78, 0, 3};
+        return {glyph::InvertedMordent, glyph::InvertedMordent, 0, 3};
     case ArticulationKind::Mordent:
-        return {0x77, 0x77, 0};
+        return {glyph::Mordent, glyph::Mordent, 0};
     case ArticulationKind::DownBow:
-        return {0xB1, 0xB1, 0, 3};
+        return {glyph::DownBow, glyph::DownBow, 0, 3};
     case ArticulationKind::UpBow:
-        return {0xB2, 0xB2, 0, 3};
+        return {glyph::UpBow, glyph::UpBow, 0, 3};
     case ArticulationKind::Turn:
-        return {0x79, 0x79, 0};
+        return {glyph::Turn, glyph::Turn, 0};
     case ArticulationKind::Tremolo1: // These are strokes through the stem,
     case ArticulationKind::Tremolo2:
     case ArticulationKind::Tremolo3:
