@@ -430,6 +430,22 @@ TEST_F(SystemManagerTest, ARenamedStaffTransposesAsItsNewInstrumentDoes)
     EXPECT_EQ(transposition(0), -2);
 }
 
+TEST_F(SystemManagerTest, ThePartOfASinglePlayerIsRenamedWithHisStaff)
+{
+    Score().instrumentTable.InitBuiltIn();
+    while (Bars().GetNormalStaffCount() > 1)
+        Bars().GetNormalStaff(1)->DeleteWithUndo(Edit());
+    Bars().GetStaff(0)->SetName("Flute");
+    CPart& part = *Score().GetParts().front();
+    for (const auto& [former, now] : {std::pair("Flute", "Clarinet (Bb)"), {"Solo", "Solo"}}) {
+        part.name = former;
+        ShowScore();
+        RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Clarinet (Bb)"), Ok});
+        EXPECT_EQ(part.name, now);
+        Bars().GetStaff(0)->SetName("Flute");
+    }
+}
+
 TEST_F(SystemManagerTest, AStaffGetsTheInstrumentThatHasItsNameSinceWhenTheNameIsTypedAgain)
 {
     Score().instrumentTable.InitBuiltIn();

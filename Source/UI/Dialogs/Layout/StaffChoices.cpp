@@ -213,7 +213,7 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
 }
 
 /// Only what differs, so that the staves that the user has left alone stay what they are.
-void StaffChoices::ApplyNames(CEditTransaction& transaction, const CPart& part) const
+void StaffChoices::ApplyNames(CEditTransaction& transaction, CPart& part) const
 {
     const std::vector<CStaff*> staves = NormalStavesOf(part);
     for (size_t index = 0; index < rows.size(); ++index) {
@@ -221,6 +221,9 @@ void StaffChoices::ApplyNames(CEditTransaction& transaction, const CPart& part) 
         const SystemManagerRow& row = rows[index];
         const SystemManagerRow old(staff);
         const bool isRenamed = row.name != old.name || row.templateIndex != old.templateIndex;
+        // The page of a single player shows the name of the part beside the title, when it comes into a book.
+        if (m_bApplyNames && isRenamed && rows.size() == 1 && part.name == old.name)
+            part.RenameWithUndo(transaction, row.name);
         if (m_bApplyNames && isRenamed)
             ChangeInstrumentWithUndo(transaction, staff, row.name, row.templateIndex);
         if (m_bApplyNames && (isRenamed || row.abbreviation != old.abbreviation))

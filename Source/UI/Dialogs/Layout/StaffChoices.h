@@ -50,7 +50,7 @@ struct StaffChoices
     void ApplyToCopy(CEditTransaction& transaction, CPart& copy) const; ///< It also gets sizes that suit a single part.
 
 private:
-    void ApplyNames(CEditTransaction& transaction, const CPart& part) const;
+    void ApplyNames(CEditTransaction& transaction, CPart& part) const;
     void ApplyVisibility(CEditTransaction& transaction, SystemLine& line, Scope reach) const;
 };
 
