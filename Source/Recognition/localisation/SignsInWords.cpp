@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <functional>
 #include <string>
+#include <string_view>
 
 namespace vx {
 
@@ -27,6 +28,7 @@ constexpr int LongestMisreadTrill = 3;
 constexpr int ShortestKnownWord = 4; // in these, the p of "poco" is no mark
 constexpr int ShortestNameWithLetter = 7;
 constexpr const char* NeverReadFromTrill = "abcdeghjkmopqsuwxyz";
+constexpr std::string_view WordsBehindKey[] = {"major", "minor", "sharp", "flat", "dur", "moll"};
 constexpr const char* Vowels = "aeiou"; // as in "troppo"; a wavy line behind a trill is read as other letters
 
 bool HasChords(const CLocMgrSet& page)
@@ -271,6 +273,16 @@ bool StandsAboveStaff(const CLocMgrSet& page, const CRect& word)
     return staff != nullptr && word.bottom <= staff->context.LinesAt(word.Center().x).OuterTop();
 }
 
+/// As in "F sharp major" over an exercise. No dynamic is followed by these.
+bool BeginsNameOfKey(const LineResult& line, size_t index)
+{
+    if (CountLetters(line[index].Recognized) != 1 || index + 1 == line.size())
+        return false;
+    const std::string next = line[index + 1].Recognized.ToStdString();
+    return std::any_of(std::begin(WordsBehindKey), std::end(WordsBehindKey),
+                       [&](std::string_view word) { return next.size() > 1 && next.substr(1) == word.substr(1); });
+}
+
 /// What its line says of a word.
 struct KindOfLine
 {
@@ -296,7 +308,8 @@ struct WordOrDynamic
         const CString& text = word.Recognized;
         isChord = hasChords && text.FindAnyOf(ChordRootsAsRead) == 0 && IsChordName(text) &&
                   StandsAboveStaff(page, word.rect);
-        const bool isTextHere = isChord || kind.isOfTitle || kind.areButtons || IsInitial(line, index);
+        const bool isTextHere =
+            isChord || kind.isOfTitle || kind.areButtons || IsInitial(line, index) || BeginsNameOfKey(line, index);
         isSure = isTextHere || (kind.isText && (letters > 1 || IsChordName(text)) && LookupExpression(text) == nullptr);
 
         const bool hasVowel = text.FindAnyOf(Vowels) >= 0;

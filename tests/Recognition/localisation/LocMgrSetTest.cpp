@@ -320,6 +320,20 @@ TEST_F(LocMgrSet, TakesNoLetterOfAWordForADynamic)
     }
 }
 
+TEST_F(LocMgrSet, TakesTheNameOfAKeyForNoDynamic)
+{
+    const CRect letter(200, 60, 220, 85);
+    EraseLocatedSymbols(set);
+    for (const auto& [next, isMark] : {std::pair("sharp", false), {"major", false}, {"dolce", true}}) {
+        ReadingOcr reader({{Word(letter, "F"), Word({230, 60, 300, 85}, next)}});
+        set.textEngine = &reader;
+        set.dynamics.p.AddRect(0, letter);
+        DropDynamicsInWords(set);
+        EXPECT_EQ(set.dynamics.p.GetCount(), isMark) << next;
+        set.dynamics.p.RemoveAll();
+    }
+}
+
 TEST_F(LocMgrSet, TakesNoChordAboveItsStaffForADynamic)
 {
     const CRect chord(200, 60, 220, 85), below(200, 190, 220, 215);
