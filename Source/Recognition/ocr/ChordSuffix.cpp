@@ -17,15 +17,19 @@ constexpr double MostCostPerLetter = 0.2,
 
 /// The usual names behind the root and its sign, against which misread ones are held.
 constexpr std::string_view UsualSuffixes[] = {
-    "",     "m",      "maj",     "dim",   "aug",    "sus",   "sus2",  "sus4", "5",     "6",    "7",
-    "9",    "11",     "13",      "m6",    "m7",     "m9",    "m11",   "m13",  "maj7",  "maj9", "maj13",
-    "dim7", "7sus",   "7sus4",   "9sus4", "13sus4", "add9",  "madd9", "6/9",  "m6/9",  "7b5",  "7#5",
-    "7b9",  "7#9",    "7#11",    "7b13",  "9#11",   "9b5",   "9#5",   "13b9", "13#11", "m7b5", "m9b5",
-    "7alt", "maj7#5", "maj7#11", "7b9b5", "7#9#5",  "mmaj7", "mmaj9", "M7",   "M9"};
+    "",       "m",       "maj",   "dim",   "aug",   "sus",   "sus2",  "sus4",  "5",
+    "6",      "7",       "9",     "11",    "13",    "m6",    "m7",    "m9",    "m11",
+    "m13",    "maj7",    "maj9",  "maj13", "dim7",  "7sus",  "7sus4", "9sus4", "13sus4",
+    "add9",   "madd9",   "6/9",   "m6/9",  "7b5",   "7#5",   "7b9",   "7#9",   "7#11",
+    "7b13",   "9#11",    "9b5",   "9#5",   "13b9",  "13#11", "m7b5",  "m9b5",  "7alt",
+    "maj7#5", "maj7#11", "7b9b5", "7#9#5", "mmaj7", "mmaj9", "M7",    "M9",    "augmented-ninth9"};
 
+/// MusicXML has no augmented ninth, but some files do, and programs print its name as they find it:
+/// "Caugmented-ninth9".
 constexpr std::pair<const char*, const char*> ChordQualities[] = {
-    {"min", "m"}, {"mi", "m"}, {"maj", "M"}, {"Maj", "M"}, {"aug", "aug"}, {"dim", "dim"},
-    {"ma", "M"},  {"Ma", "M"}, {"m", "m"},   {"M", "M"},   {"o", "dim"},   {"+", "aug"},
+    {"min", "m"},   {"mi", "m"},    {"maj", "M"}, {"Maj", "M"}, {"augmented-ninth", "aug"},
+    {"aug", "aug"}, {"dim", "dim"}, {"ma", "M"},  {"Ma", "M"},  {"m", "m"},
+    {"M", "M"},     {"o", "dim"},   {"+", "aug"},
 };
 constexpr const char* ChordExtensions[] = {"6", "7", "9", "11", "13"};
 /// Either parenthesis may have been lost.
