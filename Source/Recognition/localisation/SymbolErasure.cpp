@@ -16,10 +16,6 @@ namespace vx {
 
 namespace {
 
-/// Unlike other marks, they would pass for whole notes.
-constexpr std::uint32_t Mordents[] = {NoteMark::MordentAbove, NoteMark::MordentBelow, NoteMark::InvertedMordentAbove,
-                                      NoteMark::InvertedMordentBelow};
-
 /// From stem to stem, with a margin that counts in lines of the beam.
 void EraseBeam(const CLocMgrSet& set, CLocBeamPage beam, double margin, CPageEraser& eraser)
 {
@@ -45,9 +41,9 @@ void EraseStems(CLocMgrSet& set)
         for (const CLocStem& stem : staff->stems) {
             for (const CRect& rect : RectsToErase(stem, staff->context))
                 set.eraser.EraseRect(rect);
-            for (const std::uint32_t mordent : Mordents)
-                if (stem.marks & mordent)
-                    set.eraser.EraseRect(stem.markRects[MarkIndex(mordent)]);
+            for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
+                if ((stem.marks & NoteMark::LikeWholeNotes) >> mark & 1)
+                    set.eraser.EraseRect(stem.markRects[mark]);
         }
 }
 

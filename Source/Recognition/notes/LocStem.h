@@ -141,7 +141,9 @@ enum : std::uint32_t
     AfterLast = 0x20000,
 
     AllBelow = FermataBelow | AccentBelow | StrongAccentBelow | TenutoBelow | StaccatoBelow | InvertedMordentBelow |
-               MordentBelow
+               MordentBelow,
+    /// Wide, round or hollow ones would pass for heads: they are erased before whole notes are looked for.
+    LikeWholeNotes = MordentAbove | MordentBelow | InvertedMordentAbove | InvertedMordentBelow
 };
 }
 
