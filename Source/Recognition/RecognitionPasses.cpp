@@ -122,7 +122,7 @@ const auto& Passes()
         {"breath marks", Text | Barlines | Signatures | Stems | GraceNotes, Stems | Directions,
          [](PageInWork& page) { FindBreathMarks(page.symbols); }},
         {"frets", Clefs | Times, Clefs | Frets, [](PageInWork& page) { page.symbols.tabNumbers.Run(page.barlines); }},
-        {"octave lines", 0, OctaveLines, [](PageInWork& page) { page.symbols.octaveLines.Run(); }},
+        {"octave lines", Text, OctaveLines, [](PageInWork& page) { page.symbols.octaveLines.Run(); }},
         {"erasing",
          NoSymbols | Barlines | Signatures | Arpeggios | Directions | Diagrams | Dynamics | Trills | Stems | Beams |
              GraceNotes | Rests,

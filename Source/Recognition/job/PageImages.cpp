@@ -60,9 +60,10 @@ bool PageImages::LoadImages(const CRecogItem& item)
     return true;
 }
 
-bool PageImages::MakeBilevel()
+bool PageImages::MakeBilevel(bool withPaleInk)
 {
-    const int threshold = FindAutoThreshold(grey);
+    constexpr int White = 255;
+    const int usual = FindAutoThreshold(grey), threshold = withPaleInk ? (usual + White) / 2 : usual;
     if (ThresholdImage(bilevel, grey, threshold) != ImageOk)
         return false;
     InkFaintStrokes(bilevel, grey, threshold);
@@ -121,6 +122,9 @@ PageOutcome PageImages::Recognize(CPageRecognizer& recognizer, RecogPageRequest&
         request.deskewAllowed = request.straighteningAllowed = false;
         outcome = readAfter([bend = request.bend](ToolkitImage& page) { return Straighten(page, bend); });
     }
+    // On a soft scan, thin staff lines may be hardly darker than the paper.
+    if (outcome == PageOutcome::NoStaves && !grey.IsEmpty() && MakeBilevel(true))
+        outcome = readAfter([](ToolkitImage&) { return ImageOk; });
     return outcome;
 }
 

@@ -20,7 +20,7 @@ struct PageImages
     ToolkitImage grey;    ///< empty for a page that was scanned in black and white
 
 private:
-    bool MakeBilevel();
+    bool MakeBilevel(bool withPaleInk = false);
     void EnlargeLines(int spacing);
 };
 

@@ -1,10 +1,11 @@
-// Needs only the staves, and the page as it was printed. Looks above and below each staff for chains of dashes, and
-// reads what stands before them.
+// Needs the staves, the text, and the page as it was printed. Looks above and below each staff for chains of dashes,
+// and reads what stands before them.
 
 #include "Recognition/lines/OctaveLineRecogniser.h"
 
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/TextQueries.h"
 #include "Recognition/ocr/TextOcr.h"
 
 #include <cstdlib>
@@ -246,6 +247,9 @@ void OctaveLineRecogniser::ScanBand(int staff, const CRect& band)
             return;
         std::optional<CRect> line = ReadOctaveMark(set, components, chain.front(), space);
         if (!line || line->left < firstColumn)
+            return;
+        // A hyphen and the syllable behind it look like a dash and its hook.
+        if (chain.size() == 1 && LiesInRowOfVerse(set, line->Center()))
             return;
         line->right = std::max(line->right, end.x - space / 2);
         Add(staff, *line, end.hook);

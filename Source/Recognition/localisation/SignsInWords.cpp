@@ -49,20 +49,6 @@ bool IsLikeChordName(const CString& word)
     return word.FindAnyOf("ABCDEFGH") == 0 && word.FindAnyOf("0123456789") == 1;
 }
 
-/// In one of its words, or as high as the one beside it.
-bool LiesInRowOfVerse(const CLocMgrSet& page, CPoint point)
-{
-    return std::any_of(page.TextLines().begin(), page.TextLines().end(), [&](const LineResult& line) {
-        const auto distance = [&](const SymbolResult& word) {
-            return std::max({word.rect.left - point.x, point.x - word.rect.right, 0});
-        };
-        const auto nearest = std::min_element(line.begin(), line.end(),
-                                              [&](const auto& a, const auto& b) { return distance(a) < distance(b); });
-        return nearest != line.end() && point.y >= nearest->rect.top && point.y < nearest->rect.bottom &&
-               ReadsLikeVerse(line);
-    });
-}
-
 /// A row of hyphens under one long syllable, or between the words of a verse that could not be read: others like them
 /// stand as far below the staff, but at no note of it or of the next one.
 bool IsOneOfHyphens(const CLocMgrSet& set, int staff, const CRect& line)

@@ -180,6 +180,19 @@ bool LiesInSungWord(const CLocMgrSet& page, CPoint point)
     });
 }
 
+bool LiesInRowOfVerse(const CLocMgrSet& page, CPoint point)
+{
+    return std::any_of(page.TextLines().begin(), page.TextLines().end(), [&](const LineResult& line) {
+        const auto distance = [&](const SymbolResult& word) {
+            return std::max({word.rect.left - point.x, point.x - word.rect.right, 0});
+        };
+        const auto nearest = std::min_element(line.begin(), line.end(),
+                                              [&](const auto& a, const auto& b) { return distance(a) < distance(b); });
+        return nearest != line.end() && point.y >= nearest->rect.top && point.y < nearest->rect.bottom &&
+               ReadsLikeVerse(line);
+    });
+}
+
 /// A page names several kinds of chords. The numbers of septuplets and what is read from mordents are of one kind.
 bool NamesBassButtons(const CLocMgrSet& page, const LineResult& line)
 {

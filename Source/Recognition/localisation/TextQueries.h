@@ -13,6 +13,7 @@ bool LiesInWord(const CLocMgrSet& page, const CRect& glyph);            ///< as 
 bool LiesInChordName(const CLocMgrSet& page, const CRect& glyph);       ///< as a part of it
 bool LiesInTextBesideStaff(const CLocMgrSet& page, const CRect& glyph); ///< as one letter or digit of several
 bool LiesInSungWord(const CLocMgrSet& page, CPoint point);
+bool LiesInRowOfVerse(const CLocMgrSet& page, CPoint point); ///< in a word, or as high as the one beside it
 
 /// Several words high above the first staff, or "Op. 1".
 /// @param countsSmallWords so that "Minuet in G" is one, too
