@@ -64,7 +64,7 @@ void FindTurns(CLocMgrSet& set, const std::vector<Rect16>& glyphs)
         const double width = glyph.Width(), height = glyph.Height(), s = staff.context.Space();
         if (width < NarrowestTurn * s || width > WidestTurn * s || height < LowestTurn * s ||
             height > HighestTurn * s || width < LeastSlimness * height || width > MostSlimness * height ||
-            LiesInWord(set, glyph) || !IsTurn(set.Image(), glyph))
+            LiesInWord(set, glyph) || LiesInRowOfVerse(set, glyph.Center()) || !IsTurn(set.Image(), glyph))
             continue;
         CLocStem* const stem = NoteOfTurn(staff, glyph);
         if (stem == nullptr)
