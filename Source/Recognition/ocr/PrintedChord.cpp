@@ -427,8 +427,8 @@ bool PrintedChord::CanBe(const CString& text, const ChordPart& part) const
         return part.isSure || HasLongFoot(box) == (text == "E");
     if (text == "9")
         return height >= LowestFigure && (part.isSure || recognizer.HasHoleAt(box));
-    if (text == "o")
-        return recognizer.RingAt(box) != Ring::None && recognizer.RingAt(box) != Ring::Crossed;
+    if (text == "o") // A worn G or C looks like an open ring, too. But no name begins with one.
+        return box.left > root.left && recognizer.RingAt(box) != Ring::None && recognizer.RingAt(box) != Ring::Crossed;
     return true;
 }
 
