@@ -175,6 +175,30 @@ protected:
         return built.at(0).document->GetScore().GetParts().front()->GetSystemManager();
     }
 
+    /// Gives the notes of a bar in the first source these words, one to each; "" leaves one without.
+    void Sing(int staff, int bar, const std::vector<const char*>& words, int verse = 0)
+    {
+        CScoreDocument& document = *sources.front();
+        const CSystemManager& bars = document.GetScore().GetParts().front()->GetSystemManager();
+        const auto events = bars.GetStaff(staff)->GetMeasure(bar)->CollectVerticalEvents();
+        for (size_t i = 0; i < words.size(); ++i)
+            events.at(i)->SetLyricTextWithUndo(document.GetTransaction(), verse, words[i], LyricSyllable::EndOfWord);
+    }
+
+    /// A note or rest without a word is "_".
+    static std::string ListWords(const CSystemManager& bars, int staff, int verse = 0)
+    {
+        std::string words;
+        for (const CMeasure* measure : bars.GetStaff(staff)->GetMeasures()) {
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                const std::string word = event->GetLyric(verse).text.ToStdString();
+                words += (word.empty() ? "_" : word) + " ";
+            }
+            words += "| ";
+        }
+        return words;
+    }
+
     void CheckSoundness() const
     {
         for (int column = 0; column < Layout::ColumnCount; ++column) {
@@ -693,33 +717,56 @@ TEST_F(ScoreStructure, ASingerTakesAlongTheWordsBetweenTheStavesAndAnInstrumentN
         CEditTransaction& edit = sources[0]->GetTransaction();
         for (int voice = 0; voice < 2; ++voice)
             source.GetStaff(1)->SetVoiceInstrumentWithUndo(edit, voice, uint8_t(program));
-        const auto sing = [&](int staff, int bar, const std::vector<const char*>& words) {
-            const auto events = source.GetStaff(staff)->GetMeasure(bar)->CollectVerticalEvents();
-            for (size_t i = 0; i < words.size(); ++i)
-                events.at(i)->SetLyricTextWithUndo(edit, 0, words[i], LyricSyllable::EndOfWord);
-        };
-        sing(0, 0, {"I ", "love ", "you"});
-        sing(0, 1, {"yes ", "I ", "do"});
-        sing(0, 2, {"now", "and"});
-        sing(0, 3, {"dear"});
-        sing(1, 3, {"dum"});
+        Sing(0, 0, {"I", "love", "you"});
+        Sing(0, 1, {"yes", "I", "do"});
+        Sing(0, 2, {"now", "and"});
+        Sing(0, 3, {"dear"});
+        Sing(1, 3, {"dum"});
         Read();
-        const auto listWords = [&](const CSystemManager& bars, int staff) {
-            std::string words;
-            for (const CMeasure* measure : bars.GetStaff(staff)->GetMeasures()) {
-                for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
-                    words += event->GetLyric(0).text.ToStdString();
-                words += "|";
-            }
-            return words;
-        };
-        EXPECT_EQ(listWords(Build(), 1), "|||dum|"); // They still stand above.
+        EXPECT_EQ(ListWords(Build(), 1), "_ _ _ | _ _ _ | _ | dum | "); // They still stand above.
         Remove(Layout::Parts, {0});
         // The note of the third bar is held while the words go on.
-        EXPECT_EQ(listWords(Build(), 0), program == Cello ? "|||dum|" : "love you|yes I do||dum|");
+        EXPECT_EQ(ListWords(Build(), 0),
+                  program == Cello ? "_ _ _ | _ _ _ | _ | dum | " : "_ love you | yes I do | _ | dum | ");
         Remove(Layout::Voices, {0});
-        EXPECT_EQ(listWords(Build(), 0), program == Cello ? "||||" : "love you||||");
+        EXPECT_EQ(ListWords(Build(), 0), program == Cello ? "_ _ _ | _ | _ | _ | " : "_ love you | _ | _ | _ | ");
     }
+}
+
+TEST_F(ScoreStructure, SingersWhoMoveEarlierAtACadenceHaveEachSyllable)
+{
+    constexpr int ChoirAahs = 52;
+    CSystemManager& source = AddSource("Psalm", 2,
+                                       {{"Women", "4:72 2:74 4:76 & 4:67 4:69 2:67 | 1:77 & 1:65"},
+                                        {"Men", "4:60 8:62 8:60 2:62 & 4:48 4:50 2:52 | 1:60 & 1:53"}});
+    source.GetStaff(1)->SetVoiceInstrumentWithUndo(sources[0]->GetTransaction(), 0, ChoirAahs);
+    Sing(0, 0, {"la", "fa", "", "ce"});
+    Sing(0, 1, {"Ain"});
+    Read();
+    const Layout all = layout;
+    const auto listWordsOf = [&](int staff, int voice) {
+        layout = all;
+        Remove(Layout::Parts, {1 - staff});
+        Remove(Layout::Voices, {1 - voice});
+        return ListWords(Build(), 0);
+    };
+    EXPECT_EQ(listWordsOf(0, 0), "la fa ce | Ain | ");
+    EXPECT_EQ(listWordsOf(0, 1), "la fa ce | Ain | ");
+    EXPECT_EQ(listWordsOf(1, 0), "la fa _ ce | Ain | ");
+    EXPECT_EQ(listWordsOf(1, 1), "la fa ce | Ain | ");
+}
+
+TEST_F(ScoreStructure, ASecondSingerHasNoWordsOverHisRests)
+{
+    CSystemManager& source = AddSource("Song", 1, {{"Voice", "4:72 4:74 4:76 4:77 & 4:r 4:67 4:69 4:r"}});
+    for (CVerticalEventChunk* event : source.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents()) {
+        if (event->GetVoiceChunk(1)->tag == tags::Rest) // It pauses where both sing the same.
+            event->GetVoiceChunk(1)->HideWithUndo(sources[0]->GetTransaction(), true);
+    }
+    Sing(0, 0, {"one", "two", "three", "four"});
+    Read();
+    Remove(Layout::Voices, {0});
+    EXPECT_EQ(ListWords(Build(), 0), "_ two three _ | ");
 }
 
 TEST_F(ScoreStructure, TheLowVoicesOfAHymnUnderABraceHaveItsWordsAndALeftHandHasNone)

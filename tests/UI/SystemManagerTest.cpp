@@ -267,6 +267,24 @@ TEST_F(SystemManagerTest, TheSecondPlayerOfAStaffHasAllThatHeNeeds)
     EXPECT_FALSE(Bars().GetStaff(0)->GetSpanners().front()->IsHidden());
 }
 
+/// They stand between the staves of a choir, once for all.
+TEST_F(SystemManagerTest, TheLowVoicesOfAChoirTakeTheWordsAlong)
+{
+    constexpr uint8_t ChoirAahs = 52;
+    for (int staff = 0; staff < 2; ++staff) {
+        Bars().GetStaff(staff)->SetVoiceInstrumentWithUndo(Edit(), 0, ChoirAahs);
+        Bars().GetStaff(staff)->SetBracketing(bracketing::Bracket.member |
+                                              (staff == 0 ? bracketing::Bracket.starts : bracketing::Bracket.ends));
+    }
+    for (const CMeasure* measure : Bars().GetStaff(0)->GetMeasures())
+        measure->CollectVerticalEvents().front()->SetLyricTextWithUndo(Edit(), 0, "la", LyricSyllable::EndOfWord);
+    ShowScore();
+    RunOnLine(SystemManager, 0, {Tick(0, false), Tick(2, false), Tick(3, false), Click("btnApplyToNew")});
+    ASSERT_EQ(Bars().GetStaffCount(), 1);
+    for (const CMeasure* measure : Bars().GetStaff(0)->GetMeasures())
+        EXPECT_EQ(measure->CollectVerticalEvents().front()->GetLyric(0).text, "la") << measure->GetIndex();
+}
+
 TEST_F(SystemManagerTest, EachPlayersPartIsSavedUnderANameOfItsOwn)
 {
     Score().title = "Quartet";

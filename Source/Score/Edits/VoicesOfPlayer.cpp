@@ -9,6 +9,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/RepeatedMeasures.h"
+#include "Score/Edits/SharedWords.h"
 #include "Score/Edits/SungNotes.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Measure.h"
@@ -109,6 +110,7 @@ void LeaveOnlyVoices(CEditTransaction& transaction, const std::vector<CMeasure*>
         pitches.Remember(measure->GetSystem());
     }
     TakeOutWordsOfOthers(transaction, measures, voices);
+    TakeOverWordsOfOthers(transaction, measures, voices);
     DeleteSpannersOfOthers(transaction, measures, voices);
     for (CMeasure* measure : measures) {
         for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {

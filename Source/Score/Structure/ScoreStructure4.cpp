@@ -22,9 +22,8 @@
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Edits/SharedWords.h"
 #include "Score/Edits/SoundingPitch.h"
-#include "Score/Edits/StaffPlayer.h"
-#include "Score/Edits/SungNotes.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VisitingNotes.h"
 #include "Score/Edits/VoicesOfPlayer.h"
@@ -69,64 +68,6 @@ void MarkForCopy(CStaff& staff, bool onlyVoices, const std::vector<int>& voices)
         staff.SetMarked(true);
     else
         staff.MarkVoices(voices, true);
-}
-
-/// What a bar has in common with the one above it, whose words are sung.
-struct SharedWords
-{
-    std::vector<std::pair<CVerticalEventChunk*, const CVerticalEventChunk*>> notes; ///< each with the one above it
-    size_t heldCount = 0; ///< words that begin while a note of the lower staff is held
-};
-
-SharedWords FindSharedWords(const CMeasure& upper, const CMeasure& lower, const std::vector<int>& voices)
-{
-    SharedWords shared;
-    for (const CVerticalEventChunk* word : upper.CollectVerticalEvents()) {
-        if (word->CountLyricLines() == 0 || word->IsGrace())
-            continue;
-        CVerticalEventChunk* sung = nullptr;
-        bool isHeld = false;
-        for (CVerticalEventChunk* event : lower.CollectVerticalEvents()) {
-            const int32_t delay = word->GetTime() - event->GetTime();
-            for (const int voice : voices) {
-                const CDurationChunk* chunk = event->GetVoiceChunk(voice);
-                if (chunk == nullptr || !chunk->HoldsNotes() || event->IsGrace())
-                    continue;
-                if (delay == 0 && IsSungBy(*event, voice))
-                    sung = event;
-                isHeld |= delay >= 0 && delay < chunk->GetLength(true);
-            }
-        }
-        if (sung != nullptr)
-            shared.notes.emplace_back(sung, word);
-        else
-            shared.heldCount += isHeld;
-    }
-    return shared;
-}
-
-/// Hymns stand on two staves under a brace, as piano music does. But there all voices move together, with the words.
-bool IsHymn(const CStaff& upper, const CStaff& lower)
-{
-    constexpr size_t FewestWords = 8;
-    size_t wordCount = 0, sharedCount = 0, noteCount = 0;
-    const auto holdsNotes = [](const CVerticalEventChunk* event) {
-        return !event->IsGrace() && !event->CollectNotes().empty();
-    };
-    for (const CMeasure* measure : lower.GetMeasures()) {
-        const std::vector<CVerticalEventChunk*> notes = measure->CollectVerticalEvents();
-        noteCount += size_t(std::count_if(notes.begin(), notes.end(), holdsNotes));
-        for (const CVerticalEventChunk* word :
-             measure->GetSystem().GetMeasure(upper.GetIndex())->CollectVerticalEvents()) {
-            if (word->CountLyricLines() == 0)
-                continue;
-            ++wordCount;
-            sharedCount += std::any_of(notes.begin(), notes.end(), [&](const CVerticalEventChunk* event) {
-                return event->GetTime() == word->GetTime() && holdsNotes(event);
-            });
-        }
-    }
-    return wordCount >= FewestWords && sharedCount * 10 >= wordCount * 9 && noteCount * 2 <= wordCount * 3;
 }
 
 /// Only where all staves of a movement come from one part. Another may have notes there.
@@ -258,12 +199,12 @@ public:
             else if (WasTopmost(piece))
                 TakeOutSharedSigns(lending, *piece.source);
             TakeInNotesOfOthers(lending, piece);
-            const bool sharesWords = MayShareWords(piece);
+            const bool sharesWords = !KeepsNeighbour(piece, -1) && MaySingWordsFromAbove(*piece.source);
             const bool sharesStaff = HasOtherVoices(*piece.source, piece.voices);
             if (sharesStaff)
                 LeaveOnlyVoices(lending, piece.source->GetMeasures(), piece.voices);
             if (sharesWords)
-                LendSharedWords(lending, piece);
+                LendWordsFromAbove(lending, piece.source->GetMeasures(), piece.voices);
             CopyPiece(piece, sharesStaff);
             lending.CancelOperation();
             progress.AdvanceProgress(1);
@@ -473,50 +414,6 @@ private:
                 return other.source == &own.GetStaff() && other.firstBar == piece.firstBar;
             });
         });
-    }
-
-    /// Whether a singer leaves another one behind who stands above him in the same choir. A stray word makes no singer
-    /// of an instrument.
-    bool MayShareWords(const Piece& piece) const
-    {
-        CStaff* above = GetNeighbour(*piece.source, -1);
-        if (above == nullptr || KeepsNeighbour(piece, -1) ||
-            (!AreInOneGroup(*above, *piece.source, bracketing::Bracket) &&
-             piece.source->GetManager().GetNormalStaffCount() != 2))
-            return false;
-        if (above->IsInGrandStaffWith(*piece.source))
-            return IsHymn(*above, *piece.source);
-        const StaffPlayer upper(*above), lower(*piece.source);
-        return upper.sings && lower.sings && (lower.soundsAsSinger || lower.sound == upper.sound);
-    }
-
-    /// Words that stand between two staves are for both, but belong to the upper one. Those who sing them move with
-    /// them. Where only a few bars lack words of their own, these go on with those before them.
-    static void LendSharedWords(CEditTransaction& lending, const Piece& piece)
-    {
-        constexpr size_t MostOwnBars = 4, FewestMoves = 3; // for each shared bar, and for each held note
-        SharedWords all;
-        size_t ownBars = 0, sharedBars = 0;
-        for (const CMeasure* measure : piece.source->GetMeasures()) {
-            const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
-            if (std::any_of(events.begin(), events.end(), [](auto* event) { return event->CountLyricLines() > 0; })) {
-                ++ownBars;
-                continue;
-            }
-            const CMeasure& upper = *measure->GetSystem().GetMeasure(piece.source->GetIndex() - 1);
-            const SharedWords shared = FindSharedWords(upper, *measure, piece.voices);
-            all.heldCount += shared.heldCount;
-            if (shared.notes.size() <= shared.heldCount)
-                continue; // They sing something else there.
-            all.notes.insert(all.notes.end(), shared.notes.begin(), shared.notes.end());
-            ++sharedBars;
-        }
-        if (ownBars > MostOwnBars * sharedBars || all.notes.size() < FewestMoves * all.heldCount)
-            return;
-        for (const auto& [event, word] : all.notes) {
-            for (int verse = 0; verse < int(word->GetLyrics().size()); ++verse)
-                event->SetLyricWithUndo(lending, verse, word->GetLyric(verse));
-        }
     }
 
     void CopyPiece(const Piece& piece, bool sharesStaff)

@@ -1,0 +1,262 @@
+#include "Score/Edits/SharedWords.h"
+
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Edits/StaffPlayer.h"
+#include "Score/Edits/SungNotes.h"
+#include "Score/Measure.h"
+#include "Score/StaffBracketing.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+using Event = CVerticalEventChunk;
+using SungWord = std::pair<Event*, const Event*>; ///< a note, and the event that has its word
+
+std::pair<int, int32_t> WhenOf(const Event& event) { return {event.GetMeasure()->GetIndex(), event.GetTime()}; }
+
+bool HasWord(const Event& event, int verse)
+{
+    const LyricSyllable syllable = event.GetLyric(verse);
+    return !syllable.IsEmpty() && !syllable.IsHeldOn();
+}
+
+bool HasNote(const Event& event, int voice)
+{
+    const CDurationChunk* chunk = event.GetVoiceChunk(voice);
+    return chunk != nullptr && chunk->HoldsNotes() && !event.IsGrace();
+}
+
+bool IsHeldWhen(const Event& note, int voice, const Event& word)
+{
+    const int32_t delay = word.GetTime() - note.GetTime();
+    return word.GetMeasure()->GetIndex() == note.GetMeasure()->GetIndex() && delay >= 0 &&
+           delay < note.GetVoiceChunk(voice)->GetLength(true);
+}
+
+bool IsNear(const Event& note, const Event& word)
+{
+    return std::abs(word.GetMeasure()->GetIndex() - note.GetMeasure()->GetIndex()) <= 1;
+}
+
+/// Between two words that begin together with notes of a voice, it may have free notes while others begin at other
+/// times. Where there are as many of each, they belong together. Of more notes, the one that is held when the word
+/// begins has it. Empties both lists.
+void FitWords(std::vector<const Event*>& words, std::vector<Event*>& notes, int voice, std::vector<SungWord>& fitted)
+{
+    std::vector<SungWord> found;
+    for (size_t i = 0; i < words.size() && words.size() <= notes.size(); ++i) {
+        const auto mayHaveIt = [&](const Event* note) {
+            return words.size() == notes.size() ? note == notes[i] && IsNear(*note, *words[i])
+                                                : IsHeldWhen(*note, voice, *words[i]);
+        };
+        const auto note = std::find_if(notes.begin(), notes.end(), mayHaveIt);
+        if (note != notes.end() && (found.empty() || found.back().first != *note))
+            found.emplace_back(*note, words[i]);
+    }
+    if (found.size() == words.size())
+        fitted.insert(fitted.end(), found.begin(), found.end());
+    words.clear();
+    notes.clear();
+}
+
+/// Returns the words that begin at no note of the voice, but are sung to one of it. Both lists follow the music; the
+/// words may stand on another staff.
+std::vector<SungWord> FindDelayedWords(const std::vector<const Event*>& words, const std::vector<CMeasure*>& measures,
+                                       int voice, int verse)
+{
+    std::vector<SungWord> fitted;
+    std::vector<const Event*> waiting;
+    std::vector<Event*> free;
+    auto word = words.begin();
+    for (const CMeasure* measure : measures) {
+        for (Event* note : measure->CollectVerticalEvents()) {
+            if (!IsSungBy(*note, voice))
+                continue;
+            while (word != words.end() && WhenOf(**word) < WhenOf(*note))
+                waiting.push_back(*word++);
+            if (word != words.end() && WhenOf(**word) == WhenOf(*note)) {
+                FitWords(waiting, free, voice, fitted);
+                ++word;
+            }
+            else if (HasNote(*note, voice) && BeginsSyllable(*note, voice, verse)) {
+                free.push_back(note);
+            }
+        }
+    }
+    waiting.insert(waiting.end(), word, words.end());
+    FitWords(waiting, free, voice, fitted);
+    return fitted;
+}
+
+template <class Test>
+std::vector<const Event*> CollectWords(const std::vector<CMeasure*>& measures, Test isWord)
+{
+    std::vector<const Event*> words;
+    for (const CMeasure* measure : measures) {
+        for (const Event* event : measure->CollectVerticalEvents()) {
+            if (!event->IsGrace() && isWord(*event))
+                words.push_back(event);
+        }
+    }
+    return words;
+}
+
+bool HasWords(const Event& event) { return event.CountLyricLines() > 0; }
+
+CMeasure& MeasureAbove(const CMeasure& measure) { return *measure.GetSystem().GetMeasure(measure.GetStaffIndex() - 1); }
+
+/// What bars have in common with those above them, whose words are sung.
+struct SharedWords
+{
+    std::vector<SungWord> notes; ///< that begin together with their words
+    size_t heldCount = 0;        ///< words that begin while a note of the lower staff is held
+};
+
+SharedWords FindSharedWords(const CMeasure& lower, const std::vector<int>& voices)
+{
+    SharedWords shared;
+    for (const Event* word : MeasureAbove(lower).CollectVerticalEvents()) {
+        if (word->CountLyricLines() == 0 || word->IsGrace())
+            continue;
+        Event* sung = nullptr;
+        bool isHeld = false;
+        for (Event* event : lower.CollectVerticalEvents()) {
+            for (const int voice : voices) {
+                if (!HasNote(*event, voice))
+                    continue;
+                if (word->GetTime() == event->GetTime() && IsSungBy(*event, voice))
+                    sung = event;
+                isHeld |= IsHeldWhen(*event, voice, *word);
+            }
+        }
+        if (sung != nullptr)
+            shared.notes.emplace_back(sung, word);
+        else
+            shared.heldCount += isHeld;
+    }
+    return shared;
+}
+
+/// The same for those that begin a little earlier or later than their notes.
+std::vector<SungWord> FindDelayedWords(const std::vector<CMeasure*>& passage, const std::vector<int>& voices)
+{
+    std::vector<CMeasure*> above;
+    for (const CMeasure* measure : passage)
+        above.push_back(&MeasureAbove(*measure));
+    const std::vector<const Event*> words = CollectWords(above, HasWords);
+    std::vector<SungWord> delayed;
+    for (const int voice : voices) {
+        const std::vector<SungWord> own = FindDelayedWords(words, passage, voice, 0);
+        delayed.insert(delayed.end(), own.begin(), own.end());
+    }
+    return delayed;
+}
+
+/// Hymns stand on two staves under a brace, as piano music does. But there all voices move together, with the words.
+bool IsHymn(const CStaff& upper, const CStaff& lower)
+{
+    constexpr size_t FewestWords = 8;
+    size_t wordCount = 0, sharedCount = 0, noteCount = 0;
+    const auto holdsNotes = [](const Event* event) { return !event->IsGrace() && !event->CollectNotes().empty(); };
+    for (const CMeasure* measure : lower.GetMeasures()) {
+        const std::vector<Event*> notes = measure->CollectVerticalEvents();
+        noteCount += size_t(std::count_if(notes.begin(), notes.end(), holdsNotes));
+        for (const Event* word : measure->GetSystem().GetMeasure(upper.GetIndex())->CollectVerticalEvents()) {
+            if (word->CountLyricLines() == 0)
+                continue;
+            ++wordCount;
+            sharedCount += std::any_of(notes.begin(), notes.end(), [&](const Event* event) {
+                return event->GetTime() == word->GetTime() && holdsNotes(event);
+            });
+        }
+    }
+    return wordCount >= FewestWords && sharedCount * 10 >= wordCount * 9 && noteCount * 2 <= wordCount * 3;
+}
+
+} // namespace
+
+bool MaySingWordsFromAbove(const CStaff& staff)
+{
+    CStaff* above = staff.GetManager().GetStaff(staff.GetIndex() - 1);
+    if (above == nullptr ||
+        (!AreInOneGroup(*above, staff, bracketing::Bracket) && staff.GetManager().GetNormalStaffCount() != 2))
+        return false;
+    if (above->IsInGrandStaffWith(staff))
+        return IsHymn(*above, staff);
+    const StaffPlayer upper(*above), lower(*staff.GetManager().GetStaff(staff.GetIndex()));
+    return upper.sings && lower.sings && (lower.soundsAsSinger || lower.sound == upper.sound);
+}
+
+void LendWordsFromAbove(CEditTransaction& transaction, const std::vector<CMeasure*>& measures,
+                        const std::vector<int>& voices)
+{
+    constexpr size_t MostOwnBars = 4, FewestMoves = 3; // for each shared bar, and for each held note
+    std::vector<SungWord> all;
+    size_t ownBars = 0, sharedBars = 0, movedCount = 0, heldCount = 0;
+    for (auto start = measures.begin(); start != measures.end();) {
+        const auto end =
+            std::find_if(start, measures.end(), [](CMeasure* each) { return !CollectWords({each}, HasWords).empty(); });
+        const std::vector<CMeasure*> passage(start, end);
+        const std::vector<SungWord> delayed = FindDelayedWords(passage, voices);
+        for (const CMeasure* measure : passage) {
+            SharedWords shared = FindSharedWords(*measure, voices);
+            const size_t together = shared.notes.size();
+            heldCount += shared.heldCount;
+            std::copy_if(delayed.begin(), delayed.end(), std::back_inserter(shared.notes),
+                         [&](const SungWord& word) { return word.first->GetMeasure() == measure; });
+            if (shared.notes.size() <= shared.heldCount)
+                continue; // They sing something else there.
+            movedCount += together;
+            all.insert(all.end(), shared.notes.begin(), shared.notes.end());
+            ++sharedBars;
+        }
+        ownBars += end != measures.end();
+        start = end == measures.end() ? end : end + 1;
+    }
+    if (ownBars > MostOwnBars * sharedBars || movedCount < FewestMoves * heldCount)
+        return;
+    for (const auto& [event, word] : all) {
+        for (int verse = 0; verse < int(word->GetLyrics().size()); ++verse)
+            event->SetLyricWithUndo(transaction, verse, word->GetLyric(verse));
+    }
+}
+
+void TakeOverWordsOfOthers(CEditTransaction& transaction, const std::vector<CMeasure*>& measures,
+                           const std::vector<int>& voices)
+{
+    size_t verseCount = 0;
+    for (const CMeasure* measure : measures) {
+        for (const Event* event : measure->CollectVerticalEvents())
+            verseCount = std::max(verseCount, event->GetLyrics().size());
+    }
+    const auto isAny = [&](const Event& event, auto test) {
+        return std::any_of(voices.begin(), voices.end(), [&](int voice) { return test(event, voice); });
+    };
+    for (int verse = 0; verse < int(verseCount); ++verse) {
+        const std::vector<const Event*> words =
+            CollectWords(measures, [&](const Event& event) { return HasWord(event, verse); });
+        for (const int voice : voices) {
+            for (const auto& [event, word] : FindDelayedWords(words, measures, voice, verse)) {
+                if (!isAny(*word, IsSungBy) && event->GetLyric(verse).IsEmpty())
+                    event->SetLyricWithUndo(transaction, verse, word->GetLyric(verse));
+            }
+        }
+    }
+    for (const CMeasure* measure : measures) {
+        for (Event* event : measure->CollectVerticalEvents()) {
+            for (int verse = 0; verse < int(event->GetLyrics().size()) && !isAny(*event, HasNote); ++verse)
+                event->SetLyricWithUndo(transaction, verse, LyricSyllable());
+        }
+    }
+}
+
+} // namespace vx
