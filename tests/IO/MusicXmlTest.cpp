@@ -2476,6 +2476,8 @@ TEST_F(MusicXml, SignsAreWrittenAsTheyLook)
         return Start(1) + Tag("direction", Tag("direction-type", Tag("words font-style='italic'", "dolce"))) +
                Note("C5", 2, "half", lyrics);
     };
+    const Text sung = Note("C5", 1, "quarter", Lyric(1, "single", "la"));
+    const Text drone = Note("C4", 2, "half", Lyric(2, "single", "bim"), 2);
     const struct
     {
         Measures measures;
@@ -2515,6 +2517,10 @@ TEST_F(MusicXml, SignsAreWrittenAsTheyLook)
         // An echo of the lower voice under notes that the upper one holds.
         {{Start(1) + half + Backup(2) + Note("C4", 1, "quarter", Lyric(1, "begin", "hon"), 2) +
           Note("E4", 1, "quarter", Lyric(1, "end", "ey"), 2)},
+         "<voice>2<((?!</note>)[\\s\\S])*<lyric",
+         2},
+        // A drone, whose notes begin together with those of the melody.
+        {{Start(1) + sung + sung + sung + sung + Backup(4) + drone + drone},
          "<voice>2<((?!</note>)[\\s\\S])*<lyric",
          2},
     };

@@ -769,6 +769,28 @@ TEST_F(ScoreStructure, ASecondSingerHasNoWordsOverHisRests)
     EXPECT_EQ(ListWords(Build(), 0), "_ two three _ | ");
 }
 
+/// All its notes begin together with one of the melody.
+TEST_F(ScoreStructure, TheWordsOfADroneAreNotSungToTheMelody)
+{
+    const std::string bar = "4:72 4:74 4:76 4:77 & 1:60";
+    AddSource("Song", 3, {{"Voices", (bar + " | " + bar + " | " + bar).c_str()}});
+    for (int each = 0; each < 3; ++each) {
+        Sing(0, each, {"one", "two", "three", "four"});
+        Sing(0, each, {"bim"}, 1);
+    }
+    Read();
+    const Layout both = layout;
+    Remove(Layout::Voices, {1});
+    const CSystemManager& melody = Build();
+    EXPECT_EQ(ListWords(melody, 0), "one two three four | one two three four | one two three four | ");
+    EXPECT_EQ(ListWords(melody, 0, 1), "_ _ _ _ | _ _ _ _ | _ _ _ _ | ");
+    layout = both;
+    Remove(Layout::Voices, {0});
+    const CSystemManager& drone = Build();
+    EXPECT_EQ(ListWords(drone, 0), "_ | _ | _ | ");
+    EXPECT_EQ(ListWords(drone, 0, 1), "bim | bim | bim | ");
+}
+
 TEST_F(ScoreStructure, TheLowVoicesOfAHymnUnderABraceHaveItsWordsAndALeftHandHasNone)
 {
     using bracketing::Brace;

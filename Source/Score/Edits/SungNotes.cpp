@@ -134,6 +134,7 @@ constexpr int Reach = 16; // events to each side, for what belongs together
 /// How well a voice fits the words around an event.
 struct Singer
 {
+    int words = 0;
     int strangers = 0;    ///< words where it has no note
     int skippedNotes = 0; ///< notes between words that have none
 };
@@ -157,6 +158,7 @@ Singer RateSinger(const CVerticalEventChunk& event, int verse, int voice)
                 notes += MayHaveWord(*other, voice);
                 continue;
             }
+            rated.words += !next || other != &event;
             rated.strangers += CollectSungNotes(*other, voice).empty();
             rated.skippedNotes += std::exchange(notes, 0);
         }
@@ -193,6 +195,21 @@ bool HasWord(const CVerticalEventChunk& event, int verse)
 {
     const LyricSyllable syllable = event.GetLyric(verse);
     return !syllable.IsEmpty() && !syllable.IsHeldOn();
+}
+
+/// Whether so many of its notes lie between the words that these can only be those of a drone or of another slow voice,
+/// which begins all its notes together with this one. Its own words then stand in another row.
+bool HasOtherRow(const CVerticalEventChunk& event, int verse, int voice)
+{
+    const Singer here = RateSinger(event, verse, voice);
+    if (2 * here.skippedNotes < here.words)
+        return false;
+    for (int other = 0; other <= verse + 1; ++other) {
+        const Singer there = RateSinger(event, other, voice);
+        if (there.words > here.words && there.skippedNotes < here.skippedNotes)
+            return true;
+    }
+    return false;
 }
 
 /// Whether the voice has another verse with a syllable there. Verses divide the notes under a slur as their words need.
@@ -298,7 +315,9 @@ int FindVoiceAt(const CVerticalEventChunk& event, int32_t notePosition)
 
 int FindVoiceOfWords(const CVerticalEventChunk& event, int verse, int voice)
 {
-    return FindBestSinger(event, voice, [&](int singer) { return RateSinger(event, verse, singer).strangers; });
+    const int singer =
+        FindBestSinger(event, voice, [&](int other) { return RateSinger(event, verse, other).strangers; });
+    return singer == voice && HasOtherRow(event, verse, voice) ? FindVoiceOfWords(event, verse) : singer;
 }
 
 int FindVoiceOfWords(const CVerticalEventChunk& event, int verse)
@@ -320,7 +339,8 @@ bool IsSungByOthers(const CVerticalEventChunk& event, int verse, int voice)
             strangers += !IsSungBy(*other, voice);
         }
     }
-    return strangers > 1 && 2 * strangers >= words;
+    return (strangers > 1 && 2 * strangers >= words) ||
+           (HasOtherRow(event, verse, voice) && FindVoiceOfWords(event, verse) != voice);
 }
 
 } // namespace vx
