@@ -806,6 +806,53 @@ TEST_F(PagesOfPaper, HaveFurtherVersesBelowTheLastLineWhateverBarsThatHas)
     EXPECT_NEAR(findDistance(), distance, 2 * StaffSpace);
 }
 
+TEST_F(PagesOfPaper, HaveTwoVersesApartAndBetweenTheirSongAndTheNextOne)
+{
+    BuildPart(1, 8, 12000);
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    auto& title = AddChunk<CTextChunk>(Measure(0, 4), 0);
+    title.SetTextData(TextData("Heather", CETextStyleMgr::TitleStyle));
+    title.SetPitch(HeightAt(40));
+    for (const auto& bar : Manager().GetSystems())
+        AddNote(*bar->GetMeasure(0), 0, duration::Whole).SetLyricTextWithUndo(building, 0, "oh", ' ');
+    const int32_t room = 20 * StaffSpace;
+    for (int bar = 0; bar < 4; ++bar)
+        Measure(0, bar).SetParam(CMeasure::SpaceBelow, room);
+    for (const int bar : {0, 3}) {
+        TextData words("And the wild mountain thyme", 0);
+        words.lines.push_back(U"Grows around the purple heather");
+        auto& verse = AddChunk<CTextChunk>(Measure(0, bar), 0);
+        verse.SetTextData(words);
+        verse.SetPitch(HeightAt(-20));
+    }
+    const auto check = [&](const char* edit) {
+        Paginate();
+        const SystemLine &last = *Part().FindSystemLineOfBar(Bar(3)), &next = *Part().FindSystemLineOfBar(Bar(4));
+        const std::vector<PlacedText> verses = FindPlacedTexts(last.FirstStaff(), IsAnyText);
+        ASSERT_EQ(verses.size(), 2U) << edit;
+        const CRect &first = verses[0].box, &second = verses[1].box;
+        EXPECT_TRUE(first.right < second.left || first.bottom < second.top) << edit;
+        for (const CRect& box : {first, second}) {
+            EXPECT_GT(box.top, last.GetStaffLineY(*last.FirstStaff()) + 6 * StaffSpace) << edit;
+            EXPECT_LT(box.right, last.GetPage().GetSize().cx) << edit;
+            EXPECT_TRUE(&next.GetPage() != &last.GetPage() || box.bottom < next.GetStaffLineY(*next.FirstStaff()))
+                << edit;
+        }
+    };
+    check("as they were typed");
+    for (const int percent : {75, 60}) {
+        const VersesBelowSongs verses(building, score);
+        DocumentPageSetup narrow = Part().pageSetup;
+        for (PageFormat& format : narrow.templates)
+            format.width = format.width * percent / 100;
+        Part().SetPageSetupWithUndo(building, narrow, true);
+        verses.PutBack(building);
+        check(percent == 75 ? "narrow" : "narrower");
+    }
+    SetLayoutBreakWithUndo(building, Part(), *Bar(6).GetStartBarline(), CBarlineChunk::BreakPage);
+    check("a page that ends within the next song");
+}
+
 TEST_F(PagesOfPaper, BreakASubtitleThatGetsWiderThanTheSheet)
 {
     BuildPart(1, 8, 12000);

@@ -1504,6 +1504,51 @@ TEST_F(ScoreStructure, TheWordsOfASongHaveRoomInABookWithLargerOnes)
         EXPECT_FALSE(HasCrowdedLyrics(*book.GetStaff(0)->GetMeasure(bar), 0)) << bar;
 }
 
+TEST_F(ScoreStructure, VersesBelowASongStandOverTheTitleOfTheNextOne)
+{
+    constexpr int BarCount = 8;
+    for (const char* title : {"Thyme", "Heather"}) {
+        CSystemManager& bars = AddSource(title, BarCount, {{"Voice", nullptr}});
+        CEditTransaction edit(*sources.back(), nullptr);
+        sources.back()->GetScore().title = title;
+        bars.GetPart().showTitle = true;
+        std::string music = "4:76 4:74 4:72 4:74";
+        for (int bar = 1; bar < BarCount; ++bar)
+            music += " | 4:76 4:74 4:72 4:74";
+        WriteShortScore(edit, bars, 0, music);
+        bars.GetFirstSystem()->GetMeasure(0)->CollectVerticalEvents().front()->SetLyricTextWithUndo(edit, 0, "oh", ' ');
+        LayOutNewMusic(edit, bars.GetPart());
+        bars.GetPart().Relayout();
+        CMeasure& last = bars.GetPart().CollectLines().back()->FirstStaff()->FirstMeasure();
+        CTextChunk& verse = *CTextChunk::Insert(edit, last, 0);
+        TextData words("If my true love she were gone", 0);
+        words.lines.push_back(U"I would surely find another");
+        verse.SetTextData(words);
+        verse.SetPitch(HeightAt(-20));
+        bars.GetPart().Relayout();
+    }
+    Read();
+    JoinAll();
+    CPart& book = Build().GetPart();
+    book.Relayout();
+    std::string order; // down the page
+    for (const SystemLine* line : book.CollectLines()) {
+        std::vector<PlacedText> texts = FindPlacedTexts(line->FirstStaff(), IsAnyText);
+        std::sort(texts.begin(), texts.end(),
+                  [](const PlacedText& a, const PlacedText& b) { return a.box.top < b.box.top; });
+        for (const PlacedText& placed : texts)
+            order += QString::fromStdU32String(placed.text->GetTextData().GetLine(0)).left(7).toStdString() + ", ";
+        const SystemLine* next = line->LastBar().GetNextSystem() == nullptr
+                                     ? nullptr
+                                     : book.FindSystemLineOfBar(*line->LastBar().GetNextSystem());
+        for (const PlacedText& below : next == nullptr || texts.empty()
+                                           ? std::vector<PlacedText>()
+                                           : FindPlacedTexts(next->FirstStaff(), IsAnyText))
+            EXPECT_LT(texts.back().box.bottom, below.box.top);
+    }
+    EXPECT_EQ(order, "If my t, Heather, If my t, ");
+}
+
 TEST_F(ScoreStructure, ChordsOfABookLookAsInTheirPiecesAlsoWhenTheFirstOneHasNone)
 {
     constexpr int32_t NoChords = -1;

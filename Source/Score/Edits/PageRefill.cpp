@@ -433,6 +433,7 @@ void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarline
 {
     if (barline.GetLayoutBreak() == layoutBreak)
         return;
+    const VersesBelowSongs verses(transaction, part);
     KeepPageTexts(transaction, part, [&] {
         const bool mayRefill = part.GetScore()->GetViewMode() != CScore::LongView && HasFilledLines(transaction, part);
         LayoutRenewal renewal(part);
@@ -456,6 +457,7 @@ void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarline
             SaveLastPageBefore(transaction, part, *barline.GetPrecedingBar());
         SaveLastPage(transaction, part);
     });
+    verses.PutBack(transaction);
 }
 
 /// Where the program has not chosen the lines.

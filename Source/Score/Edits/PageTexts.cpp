@@ -1228,40 +1228,101 @@ static int32_t FindEndOfWords(const StaffLine& staffLine)
     return top + static_cast<int32_t>((HeightOfTopLine(staffLine) - end) * staffLine.GetStaffSpace() / Steps(2));
 }
 
+/// Returns the lines with which the songs of a part end.
+static std::vector<const SystemLine*> FindLastLinesOfSongs(const CPart& part)
+{
+    std::vector<const SystemLine*> last;
+    for (const SystemLine* line : part.CollectLines()) {
+        const CSystem* next = line->LastBar().GetNextSystem();
+        if ((next == nullptr || BeginsMovement(*next)) && !line->GetStaffLines().empty())
+            last.push_back(line);
+    }
+    return last;
+}
+
 VersesBelowSongs::VersesBelowSongs(CEditTransaction& transaction, const CScore& score)
 {
-    for (const auto& part : score.GetParts()) {
-        if (part->pageSetup.FollowsScan())
-            continue;
-        part->VisitPaper([&] {
-            const ScorePage& page = *part->GetPages().back();
-            if (page.GetLines().empty())
-                return;
-            const StaffLine& staffLine = *FindStaffOfFoot(page);
+    for (const auto& part : score.GetParts())
+        TakeOut(transaction, *part);
+}
+
+VersesBelowSongs::VersesBelowSongs(CEditTransaction& transaction, CPart& part) { TakeOut(transaction, part); }
+
+void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part)
+{
+    if (part.pageSetup.FollowsScan())
+        return;
+    part.VisitPaper([&] {
+        for (const SystemLine* line : FindLastLinesOfSongs(part)) {
+            const StaffLine& staffLine = *FindStaffOfFoot(*line);
             const int32_t end = FindEndOfWords(staffLine);
+            const std::vector<CMeasure*>& measures = staffLine.GetMeasures();
+            Song song = {measures.back(), {}};
             for (const PlacedText& placed : FindPlacedTexts(&staffLine, IsAnyText)) {
-                if (placed.text->GetTextData().lines.size() < 2 || placed.box.top < end || BelongsToPage(*placed.text))
+                const TextData& words = placed.text->GetTextData();
+                if (words.lines.size() < 2 || placed.box.top < end || BelongsToPage(*placed.text))
                     continue;
-                all.push_back({part.get(), placed.text->GetTextData(), FindPlaceInWidth(placed.box, page.GetFormat()),
-                               placed.box.top - end});
+                const PlaceInWidth place = FindPlaceInWidth(placed.box, line->GetPage().GetFormat());
+                song.verses.push_back({words, place, placed.box.top - end});
                 placed.text->DeleteWithUndo(transaction);
             }
-        });
+            if (song.verses.empty())
+                continue;
+            songs.push_back(std::move(song));
+            // Of words that the user has moved only the first bar knows. Another one may begin the line soon.
+            for (CMeasure* measure : measures)
+                measure->SetParamWithUndo(transaction, CMeasure::BasePosition,
+                                          measures.front()->GetParam(CMeasure::BasePosition));
+        }
+    });
+}
+
+/// Returns where a verse can stand beside those before it, or else below them.
+static CRect KeepClearOf(const std::vector<CRect>& others, CRect verse, int32_t rightEnd)
+{
+    constexpr int32_t Gap = 5 * UnitsPerMillimetre;
+    const CSize size = verse.GetSize();
+    for (const CRect& other : others) {
+        if (verse.left >= other.right || other.left >= verse.right || verse.top >= other.bottom ||
+            other.top >= verse.bottom)
+            continue;
+        const bool fitsBeside = other.right + Gap + size.cx <= rightEnd;
+        verse = fitsBeside ? CRect(CPoint(other.right + Gap, verse.top), size)
+                           : CRect(CPoint(other.left, other.bottom + Gap), size);
+    }
+    return verse;
+}
+
+void VersesBelowSongs::AddCopies(const VersesBelowSongs& others, const CStaff& from, const CStaff& to, int firstBar)
+{
+    for (const Song& song : others.songs) {
+        if (&song.last->GetStaff() == &from)
+            songs.push_back({to.GetMeasure(firstBar + song.last->GetIndex()), song.verses});
     }
 }
 
 void VersesBelowSongs::PutBack(CEditTransaction& transaction) const
 {
-    for (const auto& [part, words, place, distance] : all) {
-        part->Paginate(false);
-        const ScorePage& page = *part->GetPages().back();
-        StaffLine& staffLine = *FindStaffOfFoot(page);
-        const CSize size = FindSize(words, *part->GetScore());
-        const int32_t top = FindEndOfWords(staffLine) + distance;
-        PutText(transaction, staffLine, words, {FindLeft(page.GetFormat(), place, size.cx), top});
-        const int32_t bottom = staffLine.GetSystemLine().GetStaffLineY(staffLine) + staffLine.GetHeight();
-        staffLine.SetSpaceBelowWithUndo(transaction, std::max(staffLine.GetSpaceBelow(), top + size.cy - bottom));
-        part->Relayout();
+    for (const auto& [last, verses] : songs) {
+        CPart& part = last->GetStaff().GetPart();
+        part.Paginate(false);
+        const SystemLine& line = *part.FindSystemLineOfBar(last->GetSystem());
+        const PageFormat& format = line.GetPage().GetFormat();
+        StaffLine* const own = line.FindStaffLine(last->GetStaff());
+        StaffLine& staffLine = own != nullptr ? *own : *FindStaffOfFoot(line);
+        const int32_t end = FindEndOfWords(staffLine);
+        int32_t bottom = 0;
+        std::vector<CRect> boxes;
+        for (const Verse& verse : verses) {
+            const CSize size = FindSize(verse.words, *part.GetScore());
+            const CPoint corner(FindLeft(format, verse.place, size.cx), end + verse.distance);
+            boxes.push_back(KeepClearOf(boxes, {corner, size}, format.width - format.rightMargin));
+            PutText(transaction, staffLine, verse.words, boxes.back().TopLeft());
+            bottom = std::max(bottom, boxes.back().bottom);
+        }
+        const int32_t staffBottom = line.GetStaffLineY(staffLine) + staffLine.GetHeight();
+        staffLine.SetSpaceBelowWithUndo(transaction, std::max(staffLine.GetSpaceBelow(), bottom - staffBottom));
+        part.Relayout();
     }
 }
 

@@ -15,9 +15,11 @@
 namespace vx {
 
 class CEditTransaction;
+class CMeasure;
 class CPart;
 class CScore;
 class CScoreDocument;
+class CStaff;
 class CSystem;
 class CTextChunk;
 class ScorePage;
@@ -245,24 +247,35 @@ private:
     std::vector<OfPart> parts;
 };
 
-/// Further verses, typed below the last line of a song, while an edit lays out a score anew. That would bring them
-/// among the words that are sung, or between two lines.
+/// Further verses, typed below the last line of a song, while an edit lays out its score anew. That would bring them
+/// among the words that are sung, between two lines, or under the title of the next song.
 class VersesBelowSongs
 {
 public:
-    VersesBelowSongs(CEditTransaction& transaction, const CScore& score); ///< Takes them out.
-    /// Puts them as far below what is sung in the last line as they were.
+    VersesBelowSongs() = default;
+    /// Takes them out.
+    VersesBelowSongs(CEditTransaction& transaction, const CScore& score);
+    VersesBelowSongs(CEditTransaction& transaction, CPart& part);
+    /// The music of a staff, which others were taken from, has been copied to another one. There it begins at this bar.
+    void AddCopies(const VersesBelowSongs& others, const CStaff& from, const CStaff& to, int firstBar);
+    /// Puts them as far below what is sung in the last line as they were. No bar may have gone.
     void PutBack(CEditTransaction& transaction) const;
 
 private:
-    struct Verses
+    void TakeOut(CEditTransaction& transaction, CPart& part);
+
+    struct Verse
     {
-        CPart* part;
         TextData words;
         PlaceInWidth place;
-        int32_t distance; ///< from the words that are sung above them
+        int32_t distance; ///< from the words that are sung above it
     };
-    std::vector<Verses> all;
+    struct Song
+    {
+        const CMeasure* last; ///< of the staff below which they stand
+        std::vector<Verse> verses;
+    };
+    std::vector<Song> songs;
 };
 
 /// Recognised texts begin where they did in print, but their letters are narrower or wider. Those near the middle of

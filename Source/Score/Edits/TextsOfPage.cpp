@@ -284,13 +284,13 @@ StaffLine* FindStaffOfHead(const SystemLine& line)
 
 StaffLine* FindStaffOfHead(const ScorePage& page) { return FindStaffOfHead(*page.GetLines().front()); }
 
-/// The lowest staff of the page that is no ossia: a copyright on one would go with it.
-StaffLine* FindStaffOfFoot(const ScorePage& page)
+StaffLine* FindStaffOfFoot(const SystemLine& line)
 {
-    const SystemLine& line = *page.GetLines().back();
     const int count = line.NormalStaffCount();
     return count == 0 ? line.LastStaff() : line.NormalStaffLine(count - 1);
 }
+
+StaffLine* FindStaffOfFoot(const ScorePage& page) { return FindStaffOfFoot(*page.GetLines().back()); }
 
 std::vector<PlacedText> FindHead(const ScorePage& page)
 {

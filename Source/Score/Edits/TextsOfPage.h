@@ -64,7 +64,8 @@ std::vector<PlacedText> FindPlacedTexts(const StaffLine* staffLine,
 /// The staff at which titles stand: an ossia above it comes and goes without them.
 StaffLine* FindStaffOfHead(const SystemLine& line);
 StaffLine* FindStaffOfHead(const ScorePage& page);
-/// The lowest staff of the page that is no ossia: a copyright on one would go with it.
+/// The lowest staff that is no ossia: a copyright on one would go with it.
+StaffLine* FindStaffOfFoot(const SystemLine& line);
 StaffLine* FindStaffOfFoot(const ScorePage& page);
 
 } // namespace vx

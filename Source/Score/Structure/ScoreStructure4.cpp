@@ -158,6 +158,7 @@ struct CScoreStructure4::SourceCopy
 {
     std::unique_ptr<CScoreDocument> document;
     std::unique_ptr<PageTexts> texts;                     ///< Of its first page. The copy has been left without them.
+    VersesBelowSongs verses;                              ///< Without these, too.
     std::vector<std::pair<TextData, CPoint>> besideTitle; ///< those that stand there, with their corners on the paper
     int32_t chordAppearance;                              ///< of the source
     bool hasOwnLines = false; ///< The program has chosen them, and may choose others for fewer staves.
@@ -170,8 +171,9 @@ struct CScoreStructure4::SourceCopy
 class CScoreStructure4::PartBuilder
 {
 public:
-    PartBuilder(const CScoreStructure4& structure, CEditTransaction& transaction, CPart& part)
-        : structure(structure), transaction(transaction), part(part), bars(part.GetSystemManager())
+    /// It adds the verses below songs to those that are to be put back once the new score is laid out.
+    PartBuilder(const CScoreStructure4& structure, CEditTransaction& transaction, CPart& part, VersesBelowSongs& verses)
+        : structure(structure), transaction(transaction), part(part), bars(part.GetSystemManager()), verses(verses)
     {}
 
     bool Build(const CScrStrucScorePart& record, CProgressInterface& progress)
@@ -428,6 +430,7 @@ private:
         options.lacksStaffAbove = !KeepsNeighbour(piece, -1);
         options.lacksStaffBelow = !KeepsNeighbour(piece, 1);
         CopyStaff(piece, *piece.source, target, sharesStaff, options);
+        verses.AddCopies(piece.copy->verses, *piece.source, target, piece.firstBar);
 
         options.keepsBars = true;
         options.lacksStaffAbove = options.lacksStaffBelow = false;
@@ -758,6 +761,7 @@ private:
     CEditTransaction& transaction;
     CPart& part;
     CSystemManager& bars;
+    VersesBelowSongs& verses;
     std::vector<Piece> pieces; ///< In the order in which they are copied.
     std::vector<CStaff*> newStaves;
     int barCount = 0;
@@ -788,6 +792,8 @@ CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& sou
     copy.document->SetScore(CScore::CloneForDocument(*source.GetScore(), *copy.document, &source));
     CEditTransaction& transaction = copy.document->GetTransaction();
     CPart& part = copy.GetPart();
+    part.Paginate(false);
+    copy.verses = VersesBelowSongs(transaction, part);
     part.SetPageSetupWithUndo(transaction, source.pageSetup.WithoutScan(), true);
     AdoptStaffSize(transaction, part, firstMovement);
     for (const PlacedText& placed : FindHead(*part.FirstPage())) {
@@ -930,14 +936,14 @@ void CScoreStructure4::PutPageTexts(CScore& score, const CScrStrucDoc& record, C
 }
 
 bool CScoreStructure4::BuildParts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction,
-                                  CProgressInterface& progress) const
+                                  VersesBelowSongs& verses, CProgressInterface& progress) const
 {
     constexpr TextId Processing = 268;
     progress.SetProgressTextById(Processing);
     progress.PushProgressRange(int(record.scoreParts.size()));
     for (const CScrStrucScorePart& scorePart : record.scoreParts) {
         CPart& part = *score.InsertPartWithUndo(transaction, score.GetParts().size());
-        if (!PartBuilder(*this, transaction, part).Build(scorePart, progress))
+        if (!PartBuilder(*this, transaction, part, verses).Build(scorePart, progress))
             return false;
         progress.AdvanceProgress(1);
     }
@@ -987,7 +993,9 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
 
     CScore& score = target.GetScore();
     CEditTransaction building(target, nullptr);
-    CProgressInterface job([&](CProgressInterface& progress) { return BuildParts(score, record, building, progress); });
+    VersesBelowSongs verses;
+    CProgressInterface job(
+        [&](CProgressInterface& progress) { return BuildParts(score, record, building, verses, progress); });
     {
         const EditLevel step(building, undo::InsertPart); // Its end tells the windows, so it belongs to this thread.
         if (!job.RunProgressJob())
@@ -996,6 +1004,7 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
     const bool hasOwnLines =
         std::all_of(copies.begin(), copies.end(), [](const auto& copy) { return copy.second.hasOwnLines; });
     LayOutBuiltScore(building, score, record, hasOwnLines);
+    verses.PutBack(building);
     PutPageTexts(score, record, building); // The pages are those that stay.
     score.RelayoutParts();
     return Result::Built;

@@ -15,6 +15,7 @@ class CProgressInterface;
 class CScore;
 class CScoreDocument;
 class CStaff;
+class VersesBelowSongs;
 
 /// One staff that is to be made, of the staves of open scores one after the other.
 struct CScrStrucPart
@@ -86,7 +87,7 @@ private:
 
     bool PrepareSources(const CScrStrucDoc& record);
     const SourceCopy& GetCopyOf(const CPart& source, bool withLongRests) const;
-    bool BuildParts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction,
+    bool BuildParts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction, VersesBelowSongs& verses,
                     CProgressInterface& progress) const;
     void PutPageTexts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction) const;
 
