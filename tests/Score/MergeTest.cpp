@@ -416,6 +416,30 @@ TEST_F(MergeTest, ASectionThatIsRepeatedFromTheStartGetsASignElsewhere)
                 }}});
 }
 
+TEST_F(MergeTest, NewBarsStandBetweenTwoRepeatedSectionsOrAtTheEndOfTheFirst)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    SetKind(2, Barline::EndRepeat);
+    SetKind(3, Barline::StartRepeat);
+    SetKind(4, Barline::EndRepeat);
+    Bar(2).GetStartBarline()->SetParamWithUndo(edit, Barline::RepeatCountParam, 3);
+    const auto expect = [&](const char* played) { return [=] { EXPECT_EQ(PlayedBars(), played); }; };
+    for (const Barline::Kind kind : {Barline::EndAndStartRepeat, Barline::EndRepeat}) {
+        SetKind(1, kind);
+        ASSERT_EQ(PlayedBars(), "12123334556");
+        CopyBars(5, 5, {0});
+        CheckEach({
+            {"one behind the barline", [&] { PasteBars(2, true, false, false); }, expect("121234445667")},
+            {"one before it", [&] { PasteBars(2, true); }, expect("1231234445667")},
+        });
+        CopyBars(4, 4, {0});
+        CheckEach({
+            {"a repeated one behind it", [&] { PasteBars(2, true, false, false); }, expect("1212334445667")},
+            {"a repeated one before it", [&] { PasteBars(2, true); }, expect("1212334445667")},
+        });
+    }
+}
+
 TEST_F(MergeTest, ALaterPieceOfABookKeepsItsRepeatWhereverItGoes)
 {
     WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");

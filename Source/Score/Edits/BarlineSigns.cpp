@@ -4,6 +4,8 @@
 #include "Score/PlayOrder.h"
 #include "Score/System.h"
 
+#include <utility>
+
 namespace vx {
 
 namespace {
@@ -95,6 +97,31 @@ void BarlineSigns::DropEndsAndEndings()
 {
     endsRepeat = endsEnding = false;
     startedEndings = 0;
+}
+
+void BarlineSigns::MoveEndOfSection(CEditTransaction& transaction, CBarlineChunk& from, CBarlineChunk& to)
+{
+    BarlineSigns left(from);
+    BarlineSigns moved(to);
+    std::swap(left.endsRepeat, moved.endsRepeat);
+    std::swap(left.endsEnding, moved.endsEnding);
+    moved.WriteTo(transaction, to);
+    left.WriteTo(transaction, from);
+}
+
+void BarlineSigns::MoveStartOfSection(CEditTransaction& transaction, CBarlineChunk& from, CBarlineChunk& to)
+{
+    BarlineSigns left(from);
+    BarlineSigns moved(to);
+    std::swap(left.startsRepeat, moved.startsRepeat);
+    std::swap(left.repeatCount, moved.repeatCount);
+    moved.AddJumps(from, true);
+    moved.WriteTo(transaction, to);
+    left.WriteTo(transaction, from);
+    for (const CJumpChunk::Kind sign : {CJumpChunk::Segno, CJumpChunk::Coda}) {
+        if (CJumpChunk* jump = from.FindJumpByKind(sign))
+            jump->DeleteWithUndo(transaction);
+    }
 }
 
 void BarlineSigns::AddEnd(const BarlineSigns& other)

@@ -39,6 +39,11 @@ public:
 
     void WriteTo(CEditTransaction& transaction, CBarlineChunk& target) const;
 
+    /// New bars may come between a barline and the section that it closes, or the one that it begins. These take the
+    /// repeat, its number and the sign that jumps lead to along to the barline at their other side.
+    static void MoveEndOfSection(CEditTransaction& transaction, CBarlineChunk& from, CBarlineChunk& to);
+    static void MoveStartOfSection(CEditTransaction& transaction, CBarlineChunk& from, CBarlineChunk& to);
+
 private:
     void AddEnd(const BarlineSigns& other);
     void AddStart(const BarlineSigns& other);

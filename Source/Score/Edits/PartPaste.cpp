@@ -303,7 +303,9 @@ public:
         const bool hadUpbeat = options.insertBars && firstIndex == 0 && target.BeginsWithUpbeat();
         CSystem* next = options.insertBars && !options.structureCopy ? target.GetSystem(firstIndex) : nullptr;
         const int32_t formerTempo = next == nullptr ? 0 : FindTempoAtStart(*next);
-        const bool wasRepeatedFromStart = next != nullptr && firstIndex == 0 && IsRepeatedFrom(*next);
+        const bool isBeforeRepeat = next != nullptr && IsRepeatedFrom(*next);
+        const bool standsBetweenSections =
+            isBeforeRepeat && !options.beforeBarline && EndsSection(*next->GetStartBarline());
         const CSystem* behind = target.GetSystem(firstIndex + (replaces ? source.GetSystemCount() : 0));
         if (behind != nullptr && (replaces || options.insertBars))
             WriteOutRepeats(transaction, *behind);
@@ -329,9 +331,12 @@ public:
                 PasteBar(*bar, firstIndex + bar->GetIndex());
             for (const auto& [from, to] : staves) // before any of the pasted signs goes again
                 PasteSpanners(transaction, *from, *to, context);
+            if (standsBetweenSections)
+                BarlineSigns::MoveStartOfSection(transaction, *target.GetSystem(firstIndex)->GetStartBarline(),
+                                                 *next->GetStartBarline());
             if (!options.structureCopy)
                 PasteBarlines(firstIndex);
-            if (wasRepeatedFromStart)
+            if (isBeforeRepeat && (firstIndex == 0 || standsBetweenSections))
                 OpenRepeat(*next->GetStartBarline());
             if (options.insertBars && !options.structureCopy)
                 BringOthersAlong(firstIndex, keysBefore);
@@ -707,8 +712,24 @@ private:
             to.SetMultiRestWithUndo(transaction, restCount);
     }
 
-    /// The signs of the copy's barlines are added to those that are there. At its ends only those of its own music are.
-    /// Where a copy with repeats of its own takes the place of other bars, its inner barlines take that of theirs.
+    /// Behind such a barline, new bars belong neither to the section before it nor to a repeated one that follows.
+    static bool EndsSection(const CBarlineChunk& barline)
+    {
+        return barline.GetPrecedingBar() != nullptr && DividesRepeats(barline) &&
+               (barline.ClosesRepeat() || barline.ClosesEnding() || DividesPieces(barline));
+    }
+
+    /// A copy that is repeated itself, and comes before the sign that closes another section, does not go into that
+    /// one.
+    void EndSectionBefore(CBarlineChunk& start, CBarlineChunk& end)
+    {
+        const CSystem& first = *source.GetFirstSystem();
+        const bool isRepeated = first.GetStartBarline()->OpensRepeat() || IsRepeatedFrom(first);
+        if (options.insertBars && options.beforeBarline && start.GetPrecedingBar() != nullptr && isRepeated &&
+            end.GetStartingEndings() == 0)
+            BarlineSigns::MoveEndOfSection(transaction, end, start);
+    }
+
     /// A piece that is repeated from its beginning needs no sign there, until an introduction comes before it.
     void OpenRepeat(CBarlineChunk& barline)
     {
@@ -717,6 +738,8 @@ private:
         signs.WriteTo(transaction, barline);
     }
 
+    /// The signs of the copy's barlines are added to those that are there. At its ends only those of its own music are.
+    /// Where a copy with repeats of its own takes the place of other bars, its inner barlines take that of theirs.
     void PasteBarlines(int firstIndex)
     {
         const auto& bars = source.GetSystems();
@@ -726,6 +749,7 @@ private:
                                            return bar->GetEndBarline()->GetKind() >= CBarlineChunk::StartRepeat;
                                        }));
         CBarlineChunk& start = *target.GetSystem(firstIndex)->GetStartBarline();
+        EndSectionBefore(start, *target.GetSystem(firstIndex + source.GetSystemCount() - 1)->GetEndBarline());
         BarlineSigns startSigns(start);
         startSigns.AddStartOf(*source.GetFirstSystem()->GetStartBarline());
         if (start.GetPrecedingBar() != nullptr && IsRepeatedFrom(*source.GetFirstSystem())) {
