@@ -412,6 +412,38 @@ TEST_F(ScoreStructure, TheDrumsOfALaterMovementComeAlong)
     EXPECT_THAT(ListPlayedKeys(drums), ElementsAre(Snare, Tom, Cowbell));
 }
 
+TEST_F(ScoreStructure, AMelodyAndARhythmUnderOneNameSoundAsBefore)
+{
+    constexpr int OpenHiHat = 46, Violin = 40;
+    for (const bool beginsWithRhythm : {false, true}) {
+        for (const char* name : {"Cards", "Violin", "Drum"}) {
+            sources.clear();
+            map = {};
+            for (const bool isRhythm : {beginsWithRhythm, !beginsWithRhythm}) {
+                CStaff& staff =
+                    *AddSource("", 1, {{isRhythm ? "Rhythm" : "Violin", isRhythm ? "1:64" : "1:76"}}).GetStaff(0);
+                staff.SetVoiceProgram(0, isRhythm ? 0 : Violin);
+                if (isRhythm)
+                    staff.ConvertToPercussionWithUndo(sources.back()->GetTransaction());
+            }
+            Read();
+            for (const size_t place : {0, 1})
+                layout.Rename(layout.GetByRows(Layout::Parts).at(place), name);
+            JoinAll();
+            const CSystemManager& bars = Build();
+            ASSERT_EQ(bars.GetStaffCount(), 2) << name;
+            CStaff& melody = *bars.GetStaff(0);
+            const CStaff& rhythm = *bars.GetStaff(1);
+            EXPECT_THAT(ListPlayedKeys(melody), ElementsAre(76)) << name;
+            EXPECT_THAT(ListPlayedKeys(rhythm), ElementsAre(OpenHiHat)) << name;
+            EXPECT_TRUE(!melody.IsPercussion() && rhythm.IsPercussion()) << name;
+            EXPECT_EQ(melody.GetVoiceProgram(0), Violin) << name;
+            EXPECT_EQ(rhythm.GetMeasure(0)->IsVisible(), beginsWithRhythm) << name;
+            EXPECT_EQ(melody.GetMeasure(0)->IsVisible(), !beginsWithRhythm) << name;
+        }
+    }
+}
+
 TEST_F(ScoreStructure, ThePartOfADrummerSoundsAsTheScore)
 {
     constexpr int Cowbell = 56, Lines = 5;

@@ -45,6 +45,7 @@
 #include "Score/Transposition/TransposedSpelling.h"
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <set>
@@ -149,6 +150,34 @@ void ChooseLooksOfTuplets(CScoreDocument& target, const CScrStrucDoc& record)
     });
     if (const auto bracket = FindMostFrequent(tuplets); bracket && tuplets[*bracket] > 0)
         target.SetPageInt(setting::TupletBracket, *bracket);
+}
+
+/// A staff of drums plays nothing else. Where a player also has other pieces, these get a staff of their own above it.
+void SeparateDrums(std::vector<CScrStrucPart>& parts)
+{
+    InstrumentTable instruments;
+    instruments.InitBuiltIn();
+    std::vector<CScrStrucPart> drumParts;
+    for (CScrStrucPart& part : parts) {
+        CScrStrucPart drums = part;
+        bool hasDrums = false, hasOthers = false;
+        for (size_t i = 0; i < part.segments.size(); ++i) {
+            const CStaff* staff = part.segments[i].staff;
+            const bool isDrums = staff != nullptr && staff->IsPercussion();
+            hasDrums |= isDrums;
+            hasOthers |= staff != nullptr && !isDrums;
+            (isDrums ? part : drums).segments[i] = {};
+        }
+        if (hasDrums && hasOthers) {
+            if (instruments.FindByPrintedName(part.name) >= 0) // It would make both play that.
+                part.name = drums.name = CString();
+            drumParts.push_back(std::move(drums));
+        }
+        else if (hasDrums) {
+            part = std::move(drums);
+        }
+    }
+    std::move(drumParts.begin(), drumParts.end(), std::back_inserter(parts));
 }
 
 } // namespace
@@ -981,8 +1010,10 @@ static void BeginAsFirstPiece(CScore& score, const CScrStrucDoc& record)
     }
 }
 
-CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& target, const CScrStrucDoc& record)
+CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& target, CScrStrucDoc record)
 {
+    for (CScrStrucScorePart& scorePart : record.scoreParts)
+        SeparateDrums(scorePart.parts);
     if (!PrepareSources(record))
         return Result::Failed;
     if (record.model != nullptr)

@@ -60,7 +60,7 @@ public:
 
     /// Fills the empty score of a new document, behind a progress dialog. Unless it is built, the document is of no
     /// use. It fails for a source that is in the middle of an edit.
-    Result FillNewDocument(CScoreDocument& target, const CScrStrucDoc& record);
+    Result FillNewDocument(CScoreDocument& target, CScrStrucDoc record);
 
     struct ShorterPart
     {
