@@ -1121,6 +1121,9 @@ TEST_F(InsertToolTest, ANoteBesideANewRestFollowsIt)
     const int width = PointOn(LineOf(1, 3), head, 0).x() - PointOn(LineOf(1, 3), 0, 0).x();
     Put({PaletteNoteHalf}, {rest.x() + width * 9 / 5, PointOf({1, 3, 0, 7}).y()});
     EXPECT_EQ(ListBar(1, 3), "2:r 2:55");
+    Run(Undo);
+    Put({PaletteNoteHalf}, {rest.x() + width, PointOf({1, 3, 0, 7}).y()});
+    EXPECT_EQ(ListBar(1, 3), "2:r 2:55") << "The bar goes on there, though the head just touches the rest.";
 }
 
 TEST_F(InsertToolTest, ASecondVoiceEntersLaterUnderAHeldNote)

@@ -390,9 +390,25 @@ private:
         const auto place = FindPlaceOfHead(head);
         if (event == nullptr || !place || place->measure != event->GetMeasure() || line.GetStaff().IsTablature())
             return false;
-        const int32_t left = place->measure->GetDrawnX() + place->measure->XOfPosition(event->GetPosition());
-        const int32_t fromHead = x - line.GetRect().left - left;
-        return (fromHead <= head / 2 || fromHead >= head * 5 / 4) && WaitsBetween(*place->measure, place->position);
+        const int32_t fromHead = DistanceFrom(*event);
+        return ((fromHead <= head / 2 || fromHead >= head * 5 / 4) && WaitsBetween(*place->measure, place->position)) ||
+               IsBehindLastRest(*event);
+    }
+
+    /// Of the pointer, from the left side of the heads and rests.
+    int32_t DistanceFrom(const CVerticalEventChunk& event) const
+    {
+        const CMeasure& measure = *event.GetMeasure();
+        return x - line.GetRect().left - measure.GetDrawnX() - measure.XOfPosition(event.GetPosition());
+    }
+
+    /// Where a bar that ends with a rest so far goes on, the next note may come right beside it.
+    bool IsBehindLastRest(const CVerticalEventChunk& event) const
+    {
+        const CMeasure& measure = *event.GetMeasure();
+        return event.CollectStems().empty() && measure.GetNextVerticalEvent(&event) == nullptr &&
+               measure.GetContentLength() < measure.GetMeasureLength() &&
+               DistanceFrom(event) >= HeadWidth(line.GetStaffSpace(), false) * 5 / 4;
     }
 
     /// Grace notes lead to a chord, so one whose head would touch it goes right before it.
@@ -468,7 +484,7 @@ private:
             return nullptr;
         for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
             const int32_t distance = head.position - event->GetPosition();
-            if (distance > -width * 3 / 2 && distance < width * 3 / 4 &&
+            if (distance > -width * 3 / 2 && distance < width * 3 / 4 && !IsBehindLastRest(*event) &&
                 FindRestForNote(*event, height, !leftButton) != nullptr)
                 return event;
         }
