@@ -133,6 +133,21 @@ TEST_F(NewScore, ACustomPartTakesNothingFromTheKindChosenBefore)
     EXPECT_EQ(Score().GetParts().size(), 2u);
 }
 
+TEST_F(NewScore, TheNextOneHasTheSamePaper)
+{
+    const auto paper = [&] { return Score().GetParts().front()->pageSetup.GetPageFormat(0).paperKind; };
+    replies = {ok};
+    Run(commands::New);
+    ASSERT_EQ(paper(), PageFormat::Letter);
+    replies = {Click("pageSetupPushButton"),
+               [](QWidget& window) { Find<QComboBox>(window, "comboBoxTypes").setCurrentIndex(0); }, ok, ok};
+    Run(commands::New);
+    EXPECT_EQ(paper(), PageFormat::A4);
+    replies = {ok};
+    Run(commands::New);
+    EXPECT_EQ(paper(), PageFormat::A4);
+}
+
 TEST_F(NewScore, AnotherBaseNoteKeepsTheSpeed)
 {
     const auto baseNote = [](const char* name, int expected) -> Reply {

@@ -190,7 +190,11 @@ void CNewEmfDlg::OnPageSetup()
 {
     CDialogDocumentPageSetup dialog(this);
     dialog.pageSetup = pageSetup;
-    dialog.RunAndApply([&] { pageSetup = dialog.pageSetup; });
+    dialog.RunAndApply([&] {
+        pageSetup = dialog.pageSetup;
+        if (!isForPart && pageSetup.centerPaper < PageFormat::Custom) // The next score is for the same printer.
+            ProgramSettings().SetPageInt(app_setting::DefaultPaper, pageSetup.centerPaper);
+    });
     // A template has measures of its own for A4.
     if (!IsCustom() && form->systemTypeComboBox->count() > 0)
         OnSelChangeScoreType();
