@@ -1817,6 +1817,16 @@ TEST_F(InsertToolTest, ALongerTupletStandsOverTheOneWithinIt)
     EXPECT_GE(outer->GetStartHeight(), inner->GetStartHeight() + 4 * HeightOfStep);
 }
 
+TEST_F(InsertToolTest, ATripletLeavesThatBesideItAlone)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 8t:60 8t:62 8t:64 8:65 8:67 8:69 2:60");
+    ShowScore();
+    Choose({PaletteTriplet});
+    const QPoint lastOfOther = PointOf(*Stem(1, 3, 2).GetNote(0)), last = PointOf(*Stem(1, 3, 5).GetNote(0));
+    DragMouse({lastOfOther.x() - 3, PointOf({1, 3, 0, 10}).y()}, {last.x() + 8, PointOf({1, 3, 0, -2}).y()});
+    EXPECT_EQ(ListBar(1, 3), "8t:60 8t:62 8t:64 8t:65 8t:67 8t:69 2:60");
+}
+
 TEST_F(InsertToolTest, EveryMarkIsOnThePalettesAndIsPutInPickedAndErased)
 {
     const OfferedSymbols offered;

@@ -235,6 +235,33 @@ public:
     bool IsInOneMeasure() const { return list.GetFirst().GetMeasure() == list.GetLast().GetMeasure(); }
     CMeasure& GetFirstMeasure() const { return *list.GetFirst().GetMeasure(); }
 
+    /// Two tuplets never overlap. A band that goes beyond another one, and has met an end of it, means the notes beside
+    /// that.
+    void LeaveOutCutTuplets()
+    {
+        const std::vector<CDurationChunk*>& met = list.GetChunks();
+        const auto isMet = [&](const CDurationChunk* chunk) {
+            return std::find(met.begin(), met.end(), chunk) != met.end();
+        };
+        std::set<const CDurationChunk*> others;
+        for (const CDurationChunk* chunk : met) {
+            for (const CLongChunkData* tuplet : chunk->GetSpanners(tags::Tuplet)) {
+                const auto& covered = tuplet->GetCovered();
+                const auto countMet = std::count_if(covered.begin(), covered.end(), isMet);
+                if (countMet < std::ptrdiff_t(covered.size()) && countMet < std::ptrdiff_t(met.size()))
+                    others.insert(chunk);
+            }
+        }
+        ScoreObjectList kept;
+        std::copy_if(met.begin(), met.end(), std::back_inserter(kept),
+                     [&](const CDurationChunk* chunk) { return others.count(chunk) == 0; });
+        if (others.empty() || kept.empty())
+            return;
+        list = {};
+        list.CollectChunks(kept);
+        voice = FindCommonVoice();
+    }
+
     /// Only says on which side of the staff the layout is to place the symbol.
     int32_t GetHeightOfSide() const { return HeightAt(below ? -6 : 14); }
 
@@ -479,7 +506,8 @@ void SpannerTool::InsertTuplet(const ScoreSelection& selection, CommandId tool)
     const auto standard = std::find_if(standards.begin(), standards.end(),
                                        [&](const StandardTuplet& ratio) { return ratio.command == tool; });
     const bool isCustom = tool == PaletteCustomTuplet;
-    const CoveredNotes notes(selection, context);
+    CoveredNotes notes(selection, context);
+    notes.LeaveOutCutTuplets();
     if (standard == standards.end() && !isCustom)
         return;
     if (notes.GetCount() == 0)
