@@ -9594,10 +9594,6 @@ Haltebögen für Akkorde</translation>
         <translation>Nicht einrasten</translation>
     </message>
     <message>
-        <source>No</source>
-        <translation>Nein</translation>
-    </message>
-    <message>
         <source>None</source>
         <translation>Keine</translation>
     </message>
@@ -12363,10 +12359,6 @@ Sie finden es später jederzeit im Menü HILFE.</translation>
         <translation>Yamaha XG</translation>
     </message>
     <message>
-        <source>Yes</source>
-        <translation>Ja</translation>
-    </message>
-    <message>
         <source>You cannot change number of parts in system.
 Please check %1 part(s).</source>
         <translation>Die Zahl der Notenzeilen im System lässt sich nicht ändern.
@@ -13515,6 +13507,14 @@ Jetzt speichern?</translation>
     <message>
         <source>What you have not saved is lost then.</source>
         <translation>Was Sie nicht gespeichert haben, ist dann verloren.</translation>
+    </message>
+    <message>
+        <source>&amp;No</source>
+        <translation>&amp;Nein</translation>
+    </message>
+    <message>
+        <source>&amp;Yes</source>
+        <translation>&amp;Ja</translation>
     </message>
 </context>
 <context>
