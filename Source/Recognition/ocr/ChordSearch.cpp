@@ -26,14 +26,27 @@ class ChordSearch
 public:
     explicit ChordSearch(const std::vector<std::vector<ChordPart>>& partsAt) : partsAt(partsAt) {}
 
+    /// Whether so many glyphs make a name.
+    bool FindNameOf(size_t glyphs)
+    {
+        end = glyphs;
+        Name nothing;
+        nothing.price = 0;
+        GoOn(nothing, 0);
+        return !best.parts.empty();
+    }
+
+    Name best, rival; // another chord
+
+private:
     void GoOn(const Name& start, size_t glyph)
     {
-        if (glyph == partsAt.size()) {
+        if (glyph == end) {
             Keep(start);
             return;
         }
         for (const ChordPart& part : partsAt[glyph])
-            if (start.price + part.price < rival.price) {
+            if (part.end <= end && start.price + part.price < rival.price) {
                 Name name = start;
                 name.parts.push_back(part);
                 name.text += part.text.ToStdString();
@@ -42,9 +55,6 @@ public:
             }
     }
 
-    Name best, rival; // another chord
-
-private:
     void Keep(Name name)
     {
         if (!ReadChordName(name.text, name.chord))
@@ -57,6 +67,7 @@ private:
     }
 
     const std::vector<std::vector<ChordPart>>& partsAt;
+    size_t end = 0;
 };
 
 bool MayBe(const std::vector<ChordPart>& parts, char sign)
@@ -69,9 +80,9 @@ bool MayBe(const std::vector<ChordPart>& parts, char sign)
 std::vector<ChordPart> FindPartsOfName(const std::vector<std::vector<ChordPart>>& partsAt, std::vector<CString>* rivals)
 {
     ChordSearch search(partsAt);
-    Name nothing;
-    nothing.price = 0;
-    search.GoOn(nothing, 0);
+    const size_t all = partsAt.size();
+    if (!search.FindNameOf(all) && all > 1 && partsAt.back().front().text == "3")
+        search.FindNameOf(all - 1);
 
     std::vector<ChordPart> parts = search.best.parts;
     for (size_t glyph = 0; search.best.parts.empty() && glyph < partsAt.size(); glyph = parts.back().end)

@@ -24,7 +24,8 @@ constexpr const char* UnreadPart = "*"; ///< then DoubtfulWords.cpp asks another
 /// The cheapest parts that make the name of a chord; for each glyph it is given what may begin there, the cheapest
 /// first. What another chord has in their place stays unread when that costs no more. Parts that make no name are the
 /// cheapest ones, but a sign behind the root that may be a sharp as well as a flat stays unread. If it is one of two
-/// chords, their names are added to the rivals.
+/// chords, their names are added to the rivals. A last 3 that is in no name is left out: a triplet's number may stand
+/// close behind one.
 std::vector<ChordPart> FindPartsOfName(const std::vector<std::vector<ChordPart>>& partsAt,
                                        std::vector<CString>* rivals = nullptr);
 

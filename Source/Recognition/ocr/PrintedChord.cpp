@@ -13,7 +13,6 @@
 #include <set>
 #include <sstream>
 #include <string>
-#include <utility>
 
 namespace vx {
 
@@ -111,17 +110,6 @@ void JoinStrokesOfM(std::vector<std::vector<ChordPart>>& partsAt)
         }
 }
 
-/// The number of a triplet may stand close behind a name, which no 3 completes.
-std::vector<ChordPart> WithoutTriplet(std::vector<ChordPart> parts)
-{
-    CString name, all;
-    for (const ChordPart& part : parts)
-        name = std::exchange(all, all + part.text);
-    if (parts.size() > 1 && parts.back().text == "3" && !IsChordName(all) && IsChordName(name))
-        parts.pop_back();
-    return parts;
-}
-
 } // namespace
 
 PrintedChord::PrintedChord(const SymbolResult& word, CCharRecognizer& recognizer) : word(word), recognizer(recognizer)
@@ -206,7 +194,8 @@ SymbolResult PrintedChord::ReadWhole(int nextWord)
 
     SymbolResult whole = word;
     whole.Recognized = whole.SureLetters = "";
-    for (const ChordPart& part : WithoutTriplet(FindPartsOfName(partsAt, &whole.Rivals))) {
+    const std::vector<ChordPart> parts = FindPartsOfName(partsAt, &whole.Rivals);
+    for (const ChordPart& part : parts) {
         SymbolResult character;
         character.rect = part.box;
         whole.AppendText(part.text, character);
@@ -215,7 +204,7 @@ SymbolResult PrintedChord::ReadWhole(int nextWord)
     const auto note = [&](const std::string& text) {
         recognizer.results.notes.push_back({word.rect, "chord", text + " -> " + whole.Recognized.ToStdString()});
     };
-    note(Describe(partsAt));
+    note(Describe(partsAt) + (parts.back().end < partsAt.size() ? ", a triplet's 3 left out" : ""));
     if (whole.Recognized == word.Recognized)
         return word;
     if (!IsChordName(whole.Recognized) && FindNextChordName(whole.Recognized) == 0 &&

@@ -35,6 +35,8 @@ TEST(ChordSearch, FindsTheCheapestNameUnlessAnotherChordCostsTheSame)
     EXPECT_EQ(NameOf({{{"A", 0}}, {{"6", 0.1}, {"%", 0.1}}}), "A*");
     EXPECT_EQ(NameOf({{{"A", 0}}, {{"6", 0.1}, {"%", 0.1}}, {{"m", 0}}}), "A%m") << "A6m is none";
     EXPECT_EQ(NameOf({{{"C", 0}, {"c", 0}}, {{"7", 0}}}), "C7") << "both are one chord";
+    EXPECT_EQ(NameOf({{{"o", 0}, {"G", 0.1}}, {{"7", 0}}, {{"3", 0}}}), "G7") << "the 3 is that of a triplet";
+    EXPECT_EQ(NameOf({{{"C", 0}}, {{"1", 0}}, {{"3", 0}}}), "C13");
     EXPECT_EQ(NameOf({{{"F", 0}}, {{"i", 0}}, {{"n", 0}, {"u", 0.1}}, {{"e", 0}}}), "Fine");
 }
 
