@@ -6,13 +6,13 @@
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/PageRecognizer.h"
 #include "Recognition/detection/LeftoverGlyphPass.h"
-#include "Recognition/detection/ObjectClassifier.h"
 #include "Recognition/localisation/SignsInWords.h"
 #include "Recognition/localisation/StaffOfMark.h"
 #include "Recognition/localisation/SymbolConflicts.h"
 #include "Recognition/localisation/SymbolErasure.h"
 #include "Recognition/localisation/TextQueries.h"
 #include "Recognition/marks/ChordDiagramFinder.h"
+#include "Recognition/marks/DynamicShapes.h"
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/Fingerings.h"
 #include "Recognition/marks/JumpSigns.h"
@@ -77,7 +77,7 @@ const auto& Passes()
         {"dynamics and jump signs", Text | NoSymbols | Barlines | Diagrams, Dynamics | Trills | Directions,
          [](PageInWork& page) {
              std::vector<SpottedDynamic> spotted;
-             const std::function<void()> searches[] = {[&] { ClassifyPageObjects(page.symbols); },
+             const std::function<void()> searches[] = {[&] { FindDynamicsByShape(page.symbols); },
                                                        [&] { spotted = SpotDynamics(page.symbols); },
                                                        [&] { FindJumpSigns(page.symbols, page.barlines); }};
              ShareWork(int(std::size(searches)), [&](int search) { searches[search](); });

@@ -2,7 +2,7 @@
 
 #include "Recognition/localisation/SymbolConflicts.h"
 
-#include "Recognition/detection/ObjectClassifier.h"
+#include "Recognition/detection/LooseSymbols.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/notes/LooseTremolos.h"
@@ -304,13 +304,7 @@ void CleanMarks(CLocMgrSet& set)
 
 std::vector<XYWHRect> ResolveSymbolConflicts(CLocMgrSet& set)
 {
-    StemlessNoteCollector wholeNotes(set);
-    CObjectClassifier classifier(set, wholeNotes);
-    {
-        const CLocMgrSet::ShownPage erased(set, set.eraser.Runs());
-        classifier.Classify();
-    }
-    wholeNotes.Finish();
+    std::vector<XYWHRect> unexplained = FindLooseSymbols(set);
     set.barlines.RemoveBarlinesOn(AccidentalsOfStemlessNotes(set));
 
     DropTremoloRests(set);
@@ -326,7 +320,7 @@ std::vector<XYWHRect> ResolveSymbolConflicts(CLocMgrSet& set)
             for (const auto& [upperMark, lowerMark] : MarksBetweenStaves)
                 if (stem.marks & upperMark)
                     SettleMarkBetweenStaves(stem, upperMark, set.StaffData(staff + 1), lowerMark);
-    return classifier.ExportCandidates();
+    return unexplained;
 }
 
 } // namespace vx

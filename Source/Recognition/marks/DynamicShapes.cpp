@@ -1,10 +1,13 @@
-#include "Recognition/marks/SymbolAnalyser.h"
+#include "Recognition/marks/DynamicShapes.h"
 
+#include "Recognition/detection/LooseGlyphs.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/DynamicSpotter.h"
+#include "Recognition/marks/Symbol.h"
 #include "Recognition/marks/Words.h"
 #include "Recognition/neural/Trevakin.h"
 
+#include <initializer_list>
 #include <utility>
 
 namespace vx {
@@ -80,7 +83,31 @@ private:
     CRect& box;
 };
 
-} // namespace
+/// Finds out which dynamic or pedal mark a glyph between the staves is, and gives it to that mark's manager.
+class SymbolAnalyser
+{
+public:
+    explicit SymbolAnalyser(CLocMgrSet& set) : set(set) {}
+
+    /// Whether a manager took the glyph; the candidate then becomes its box.
+    bool Analyse(CRect& candidate, int staff);
+
+private:
+    struct Choice
+    {
+        void Ask(std::initializer_list<CSymbol*> marks, const MeasuredGlyph& glyph);
+
+        CSymbol* mark = nullptr;
+        int distance = 80; ///< only a nearer mark is taken
+    };
+
+    bool IsKnown(CRect box) const;
+    bool FitGlyphBox(CRect& box, const StaveParams& staff) const;
+    bool IsConfirmed(const CPedalSymbol& pedal, const CRect& box) const;
+
+    CLocMgrSet& set;
+    std::vector<CLocMgr::TLocMgrData> seen; ///< the boxes that have been analysed
+};
 
 void SymbolAnalyser::Choice::Ask(std::initializer_list<CSymbol*> marks, const MeasuredGlyph& glyph)
 {
@@ -161,6 +188,26 @@ bool SymbolAnalyser::IsConfirmed(const CPedalSymbol& pedal, const CRect& box) co
     XYWHRect square{box.left - (side - box.Width()) / 2, box.top - (side - box.Height()) / 2, side, side};
     square.Inflate(side / 8, side / 8);
     return set.engine->RecognizePedalMark(square).code == pedal.NetworkCode();
+}
+
+} // namespace
+
+void FindDynamicsByShape(CLocMgrSet& set)
+{
+    LooseGlyphs glyphs(set, false);
+    SymbolAnalyser analyser(set);
+    const auto isMark = [&](CRect& glyph) {
+        set.StopIfCancelled();
+        return !glyph.IsEmpty() && analyser.Analyse(glyph, glyphs.NearestStaff(glyph));
+    };
+    glyphs.TakeIf([&](CRect glyph) { return isMark(glyph); });
+    glyphs.RemoveTaken();
+    for (size_t i = 0; i < glyphs.all.size(); ++i)
+        for (const LooseGlyphs::Glyph* partner : glyphs.PartnersOf(i)) {
+            const CRect both = BoundsOf(glyphs.all[i].rect, partner->rect);
+            if (CRect mark = both; !glyphs.all[i].isTaken && !partner->isTaken && isMark(mark))
+                glyphs.TakeIf([&](const CRect& rect) { return Encloses(mark, rect) || Encloses(both, rect); });
+        }
 }
 
 } // namespace vx
