@@ -37,6 +37,13 @@ bool IsAbbreviationOf(const CString& abbreviation, const CString& name)
     return whole.startsWith(shortName.left(1), Qt::CaseInsensitive) && (!countsPlayers || whole.contains(u' '));
 }
 
+/// "TrpB" would tell the player of a "Trumpet 2" to take one in B flat.
+CString WithoutPitch(const CString& abbreviation)
+{
+    static const QRegularExpression pitchAtEnd(QStringLiteral("(?<=[a-z])[A-H](fl|e?s)?$"));
+    return CString(abbreviation.ToQString().remove(pitchAtEnd));
+}
+
 } // namespace
 
 CString GetNameForLists(CStaff& staff)
@@ -55,9 +62,10 @@ ChosenStaffName ChooseStaffName(const CString& typed, const InstrumentTable& ins
     if (index < 0)
         return {typed, ShortenName(typed), index};
     const bool isItsName = entry.name.ToQString().compare(typed.ToQString(), Qt::CaseInsensitive) == 0;
+    const CString abbreviation =
+        instruments.FindPlayer(typed).namesPitch ? entry.abbreviation : WithoutPitch(entry.abbreviation);
     return {isItsName ? entry.name : typed,
-            IsAbbreviationOf(entry.abbreviation, typed) ? NumberLike(entry.abbreviation, typed) : ShortenName(typed),
-            index};
+            IsAbbreviationOf(abbreviation, typed) ? NumberLike(abbreviation, typed) : ShortenName(typed), index};
 }
 
 void LearnPrintedName(CStaff& staff, const CString& printed)

@@ -41,15 +41,13 @@ TEST(InstrumentSearch, KnowsTheNamesThatScoresPrint)
     EXPECT_EQ(table.FindByPrintedName("violoncello"), 3);
 }
 
-TEST(InstrumentSearch, TheAbbreviationHasTheNumberOfThePlayer)
+TEST(InstrumentSearch, TheAbbreviationHasTheNumberOfThePlayerAndThePitchOnlyWithTheName)
 {
     InstrumentTable table;
     table.InitBuiltIn();
     const std::pair<const char*, const char*> cases[] = {
-        {"Violin 1", "Vio1"},
-        {"Violin 3", "Vio3"},
-        {"Cello 2", "Cel2"},
-        {"Cello", "Cel"},
+        {"Violin 1", "Vio1"},  {"Violin 3", "Vio3"},     {"Cello 2", "Cel2"},     {"Cello", "Cel"},
+        {"Trumpet 2", "Trp2"}, {"Trumpet in D", "TrpD"}, {"Alto Horn", "AltHrn"},
     };
     for (const auto& [typed, abbreviation] : cases)
         EXPECT_STREQ(ChooseStaffName(typed, table).abbreviation, abbreviation) << typed;

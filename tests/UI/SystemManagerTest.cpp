@@ -448,6 +448,21 @@ TEST_F(SystemManagerTest, ARenamedStaffTransposesAsItsNewInstrumentDoes)
     EXPECT_EQ(transposition(0), -2);
 }
 
+TEST_F(SystemManagerTest, ATrumpetWithoutAPitchIsInThatOfTheOthersOrInTheOneThatWasChosenForIt)
+{
+    Score().instrumentTable.InitBuiltIn();
+    const auto transposition = [&](int staff) { return Bars().GetStaff(staff)->GetVoiceInstrument(0).GetTranspose(); };
+    for (const int staff : {0, 1})
+        Bars().GetStaff(staff)->SetName("Soprano");
+    ShowScore();
+    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Trumpet C"), TypeInCell(0, 0, "Trumpet 1"), Ok});
+    EXPECT_EQ(transposition(0), 0);
+    RunOnLine(SystemManager, 0, {TypeInCell(1, 0, "Trumpet 2"), Ok});
+    EXPECT_EQ(transposition(1), 0);
+    RunOnLine(SystemManager, 0, {TypeInCell(1, 0, "Clarinet"), Ok});
+    EXPECT_EQ(transposition(1), -2);
+}
+
 TEST_F(SystemManagerTest, ThePartOfASinglePlayerIsRenamedWithHisStaff)
 {
     Score().instrumentTable.InitBuiltIn();

@@ -63,6 +63,18 @@ bool IsSamePlayer(CStaff& staff, const CString& newName, int32_t newIndex)
            (!now.namesPitch || (before.namesPitch && now.transposition == before.transposition));
 }
 
+/// Where the first two trumpets sound as they are written, so does a staff that becomes the third one.
+CStaff* FindOtherOfItsKind(CStaff& staff, const PrintedPlayer& player)
+{
+    const InstrumentTable& instruments = staff.GetInstrumentTable();
+    for (const auto& other : staff.GetManager().GetStaves()) {
+        const int instrument = instruments.FindPlayer(other->GetName()).instrument;
+        if (other.get() != &staff && instrument >= 0 && instruments.DifferOnlyInPitch(instrument, player.instrument))
+            return other.get();
+    }
+    return nullptr;
+}
+
 VoiceTranspositions FindTranspositions(CStaff& staff, const CString& newName, int32_t newIndex)
 {
     if (IsSamePlayer(staff, newName, newIndex) && !GetsOctave(staff, newName, newIndex))
@@ -70,8 +82,11 @@ VoiceTranspositions FindTranspositions(CStaff& staff, const CString& newName, in
     const InstrumentTable& instruments = staff.GetInstrumentTable();
     const PrintedPlayer player = instruments.FindPlayer(newName);
     VoiceTranspositions all;
-    all.fill(player.instrument < 0 ? instruments.GetEntry(newIndex).transposition : player.transposition);
-    return all;
+    all.fill(player.namesPitch ? player.transposition : instruments.GetEntry(newIndex).transposition);
+    if (player.instrument < 0 || player.namesPitch || newIndex != player.instrument)
+        return all;
+    CStaff* other = FindOtherOfItsKind(staff, player);
+    return other != nullptr ? GetTranspositions(*other) : all;
 }
 
 } // namespace

@@ -412,8 +412,12 @@ void CEMFSystemDlg::SetName(int index, const CString& name)
     row.abbreviation = chosen.abbreviation;
     if (chosen.instrument < 0)
         return;
-    row.templateIndex = chosen.instrument;
-    row.programs.fill(instruments.GetEntry(chosen.instrument).program);
+    // Who has chosen "Trumpet (C)" and calls it "Trumpet 2" still has one in C.
+    const bool isOfSameKind = row.templateIndex >= 0 && !isGivenAgain && !instruments.FindPlayer(name).namesPitch &&
+                              instruments.DifferOnlyInPitch(row.templateIndex, chosen.instrument);
+    if (!isOfSameKind)
+        row.templateIndex = chosen.instrument;
+    row.programs.fill(instruments.GetEntry(row.templateIndex).program);
 }
 
 /// An instrument may have got the name of a staff that plays another one.
