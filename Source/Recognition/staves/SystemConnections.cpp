@@ -69,7 +69,7 @@ private:
             if (strokes.back().kind != StrokeKind::None)
                 drift = strokes.back().x0 - expected;
         }
-        if (!IsAccepted(strokes))
+        if (!IsAccepted(strokes, standsAlone))
             return;
         for (int i = system.first; i < system.end; ++i) {
             const BarlineEntry& stroke = strokes[i - system.first];
@@ -124,8 +124,9 @@ private:
     }
 
     /// Half of the staves must show a plain line. A few may show too little, and a few more have it end in the wrong
-    /// way.
-    bool IsAccepted(const BarlineRow& strokes)
+    /// way. In heavy print the lines of a repeat nearly touch, so that neither looks plain; but no stem comes so close
+    /// to a barline.
+    bool IsAccepted(const BarlineRow& strokes, bool standsAlone)
     {
         const int count = system.Count();
         int faint = 0, illEnded = 0, plain = 0;
@@ -134,8 +135,8 @@ private:
             const BarlineEntry& stroke = strokes[i - system.first];
             faint += StrokeRows::Of(image, staff, stroke).inkedPercent < LeastInkedPercent ||
                      (!IsNearStart(staff, stroke) && IsChordOfNumbers(image, staff, stroke));
-            plain +=
-                IsNearStart(staff, stroke) || (stroke.kind != StrokeKind::None && IsPlainLine(image, staff, stroke));
+            plain += IsNearStart(staff, stroke) ||
+                     (stroke.kind != StrokeKind::None && (!standsAlone || IsPlainLine(image, staff, stroke)));
             illEnded += !IsNearStart(staff, stroke) && !EndsLikeBarline(staff, stroke);
         }
         const bool isVotedOn = table[system.first].linkFlags & StaffLink::Vote;

@@ -101,6 +101,20 @@ TEST(BarlineSearch, FindsBothLinesThatCloseTheRepeatOfAQuartet)
     EXPECT_THAT(ReadBarlines(page), testing::ElementsAre(BarlineStyle::Single, BarlineStyle::EndRepeat));
 }
 
+TEST(BarlineSearch, FindsTheThinLineOfARepeatThatNearlyTouchesTheFrayedThickOne)
+{
+    DrawnPage page(1800, 700);
+    DrawStaves(page, {200, 400});
+    DrawLinesAcross(page, 200, 400, {100, 600, 1100, 1697});
+    page.Fill({1106, 199, 1116, 481});
+    for (int y = 199; y < 481; y += 5)
+        page.Fill({1104, y, 1106, y + 2});
+    for (const int top : {200, 400})
+        for (const int y : {top + 30, top + 50})
+            page.Fill({1089, y - 3, 1095, y + 3});
+    EXPECT_THAT(ReadBarlines(page), testing::ElementsAre(BarlineStyle::Single, BarlineStyle::EndRepeat));
+}
+
 TEST(BarlineSearch, ADoubleBarlineOfAPianoMayBePlainInTheLowerStaff)
 {
     DrawnPage page(1800, 700);
