@@ -24,7 +24,6 @@
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/SoundingPitch.h"
-#include "Score/Edits/VisitingNotes.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/ArcSides.h"
@@ -602,113 +601,10 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
         target->UpdateVoices(transaction);
 }
 
-static bool StandsOn(const CDurationChunk& chord, const CMeasure& host)
+void PasteChordInto(CEditTransaction& transaction, PasteContext& context, CVerticalEventChunk& event,
+                    const CDurationChunk& chord, int voice)
 {
-    const auto* stem = dynamic_cast<const CStemChunk*>(&chord);
-    return stem == nullptr || std::all_of(stem->GetNotes().begin(), stem->GetNotes().end(), [&](const auto& note) {
-               return stem->GetVerticalEvent()->GetMeasureForStaff(note->GetPosition()) == &host;
-           });
-}
-
-/// Lists the chords of other staves that stand where this one waits for them, with nothing but hidden rests. A figure
-/// of the other hand that only begins or ends here goes with that, and without its tuplet a note would last longer.
-static std::vector<TimedVoice> FindVisitorsInGaps(const CMeasure& host,
-                                                  const std::function<bool(const CMeasure& own)>& staysBehind)
-{
-    const std::vector<TimedVoice> own = TimeVoices(host);
-    const auto isInGap = [&](const TimedVoice& visitor) {
-        bool isAwaited = false;
-        for (const TimedVoice& each : own) {
-            if (!each.Overlaps(visitor.start, visitor.end))
-                continue;
-            if (!IsHiddenRest(*each.chunk))
-                return false;
-            isAwaited = true;
-        }
-        return isAwaited;
-    };
-    const auto standsHere = [&](const CDurationChunk* chord) { return StandsOn(*chord, host); };
-    std::vector<TimedVoice> visitors;
-    ForEachNeighbourWithNotesOn(host, [&](const CMeasure& other) {
-        for (const TimedVoice& timed : staysBehind(other) ? TimeVoices(other) : std::vector<TimedVoice>()) {
-            const CDurationChunk& chord = *timed.chunk;
-            if (chord.tag != tags::Stem || chord.GetTuplet(0) != nullptr)
-                continue;
-            const std::vector<CDurationChunk*> figure =
-                chord.HasBeam() ? chord.GetBeam()->GetStems() : std::vector{timed.chunk};
-            if (isInGap(timed) && std::all_of(figure.begin(), figure.end(), standsHere))
-                visitors.push_back(timed);
-        }
-    });
-    return visitors;
-}
-
-/// Adds each chord with its copy to the list.
-static void PasteVisitors(CEditTransaction& transaction, const std::vector<TimedVoice>& visitors, CMeasure& target,
-                          PasteContext& context, std::vector<std::pair<TimedVoice, CStemChunk*>>& copies)
-{
-    std::vector<ChordTime> times;
-    for (const TimedVoice& visitor : visitors)
-        times.push_back({visitor.start, visitor.end, visitor.chunk->GetPosition()});
-    const std::vector<PlaceInVoice> places = MakeRoomAtTimes(transaction, target, times);
-    for (size_t i = 0; i < places.size(); ++i) {
-        if (places[i].event == nullptr)
-            continue;
-        const auto& chord = static_cast<const CStemChunk&>(*visitors[i].chunk);
-        for (const auto& note : chord.GetNotes())
-            note->StorePitch();
-        EventPaster(transaction, context, target).PasteInto(*places[i].event, chord, places[i].voice);
-        if (auto* copy = context.Find<CStemChunk>(chord.GetId()))
-            copies.emplace_back(visitors[i], copy);
-    }
-}
-
-std::unordered_map<int32_t, int32_t> TakeInVisitors(CEditTransaction& transaction,
-                                                    const std::vector<std::pair<const CMeasure*, CMeasure*>>& hosts,
-                                                    const std::function<bool(const CMeasure& own)>& staysBehind)
-{
-    PasteContext context;
-    context.options.lacksStaffAbove = context.options.lacksStaffBelow = true;
-    std::vector<std::pair<TimedVoice, CStemChunk*>> copies;
-    for (const auto& [host, target] : hosts) {
-        const std::vector<TimedVoice> visitors = FindVisitorsInGaps(*host, staysBehind);
-        if (!visitors.empty() && !target->GetStaff().IsTablature() && !target->GetStaff().IsPercussion())
-            PasteVisitors(transaction, visitors, *target, context, copies);
-    }
-    std::set<std::pair<const CStaff*, CStaff*>> staves; // from which to which
-    for (const auto& [visitor, copy] : copies) {
-        staves.emplace(&visitor.chunk->GetMeasure()->GetStaff(), &copy->GetMeasure()->GetStaff());
-        // The octave line of its new staff holds for it now.
-        const int octaves = copy->GetOctaveShift() - static_cast<const CStemChunk*>(visitor.chunk)->GetOctaveShift();
-        std::vector<CNoteChunk*> moved;
-        for (const auto& note : copy->GetNotes())
-            moved.push_back(note.get());
-        for (CNoteChunk* note : octaves != 0 ? moved : std::vector<CNoteChunk*>())
-            note->SetPositionWithUndo(transaction, note->GetPosition() - octaves * StepsInOctave, true);
-    }
-    for (const auto& [from, to] : staves) {
-        for (const auto& spanner : from->GetSpanners()) {
-            if (spanner->tag == tags::Tie || spanner->tag == tags::Beam)
-                spanner->CopyToStaff(transaction, *to, context);
-        }
-    }
-    context.pitches.WriteAccidentals(transaction);
-    std::unordered_map<int32_t, int32_t> startTimes;
-    for (const auto& [visitor, copy] : copies) {
-        startTimes[copy->GetId()] = visitor.start;
-        for (const auto& note : copy->GetNotes())
-            note->StorePitch(); // It may be pasted in its turn.
-    }
-    return startTimes;
-}
-
-void LeaveNotesInGaps(CEditTransaction& transaction, const std::vector<CMeasure*>& going)
-{
-    std::vector<std::pair<const CMeasure*, CMeasure*>> hosts;
-    for (const CMeasure* measure : going)
-        ForEachNeighbourWithNotesOn(*measure, [&](CMeasure& host) { hosts.emplace_back(&host, &host); });
-    TakeInVisitors(transaction, hosts,
-                   [&](const CMeasure& own) { return std::find(going.begin(), going.end(), &own) != going.end(); });
+    EventPaster(transaction, context, *event.GetMeasure()).PasteInto(event, chord, voice);
 }
 
 } // namespace vx

@@ -90,6 +90,10 @@ public:
     std::unordered_map<int32_t, ScoreIdPath> pastedSpanners; ///< by the ids of the copy's spanners
 };
 
+/// Only one chord of an event, among others. The notes must have stored their pitches.
+void PasteChordInto(CEditTransaction& transaction, PasteContext& context, CVerticalEventChunk& event,
+                    const CDurationChunk& chord, int voice);
+
 /// Notes that have come to another place on the staff, because its clef differs. Their beams must be there already.
 void TurnMovedStems(CEditTransaction& transaction, const CMeasure& source, const PasteContext& context);
 

@@ -51,8 +51,8 @@ private:
 
 /// Notes of another staff may stand where this one waits for them, with nothing but hidden rests of its own, as at the
 /// end of a slur that comes from the other hand. Where that staff stays behind, this one would have a gap, so their
-/// copies become its own. Each pair is a measure that shows such notes, and what gets them: a copy of it, or the same
-/// one. Returns when the new chords begin, in duration units, by their ids.
+/// copies become its own, and rests show where there are none. Each pair is a measure that shows such notes, and what
+/// gets them: a copy of it, or the same one. Returns when the new chords begin, in duration units, by their ids.
 std::unordered_map<int32_t, int32_t> TakeInVisitors(CEditTransaction& transaction,
                                                     const std::vector<std::pair<const CMeasure*, CMeasure*>>& hosts,
                                                     const std::function<bool(const CMeasure& own)>& staysBehind);

@@ -48,6 +48,18 @@ int StepsBetween(const CDurationChunk& chunk, int32_t notePosition)
     return std::max({0, chunk.GetBottomNotePosition() - notePosition, notePosition - chunk.GetTopNotePosition()});
 }
 
+std::vector<CTupletChunkData*> FindTuplets(const std::vector<CDurationChunk*>& chunks)
+{
+    std::vector<CTupletChunkData*> tuplets;
+    for (const CDurationChunk* chunk : chunks) {
+        for (size_t i = 0; CTupletChunkData* tuplet = chunk->GetTuplet(i); ++i) {
+            if (std::find(tuplets.begin(), tuplets.end(), tuplet) == tuplets.end())
+                tuplets.push_back(tuplet);
+        }
+    }
+    return tuplets;
+}
+
 /// The voices of a measure with the times that they have before an edit.
 class TimedMeasure
 {
@@ -206,7 +218,7 @@ public:
             FillWithRests(transaction, other, start, end);
         if (newEnd > end + Tolerance)
             ShortenRests(transaction, voice, rest.GetPosition(), newEnd - end);
-        FillWithRests(transaction, voice, newEnd, end, &rest);
+        FillWithRests(transaction, voice, newEnd, end, rest.GetPitch());
         TakeOut(transaction, rest);
         return voice;
     }
@@ -215,6 +227,30 @@ public:
     {
         const ScoreUpdates::Pause pause(measure.FindScore());
         ShortenRests(transaction, chunk.GetVoice(), chunk.GetPosition(), longer);
+    }
+
+    void RewriteRests(CEditTransaction& transaction, int voice, int32_t start, int32_t end, bool areSeen)
+    {
+        const ScoreUpdates::Pause pause(measure.FindScore());
+        std::vector<CDurationChunk*> rests;
+        for (const TimedVoice& rest : lines[voice]) {
+            if (rest.Overlaps(start, end))
+                rests.push_back(rest.chunk);
+        }
+        for (CTupletChunkData* tuplet : FindTuplets(rests)) { // They would hold for the new ones.
+            const std::vector<CDurationChunk*>& members = tuplet->GetCovered();
+            if (std::all_of(members.begin(), members.end(), [&](const CDurationChunk* member) {
+                    return std::find(rests.begin(), rests.end(), member) != rests.end();
+                }))
+                tuplet->DeleteWithUndo(transaction);
+        }
+        for (CDurationChunk* rest : rests) {
+            const auto [from, to] = SpanOf(*rest, *rest);
+            TakeOut(transaction, *rest);
+            FillWithRests(transaction, voice, from, start);
+            FillWithRests(transaction, voice, end, to);
+        }
+        FillWithRests(transaction, voice, start, end, areSeen ? std::optional(NotePositionAt(4)) : std::nullopt);
     }
 
     void FillPauses(CEditTransaction& transaction, int voice)
@@ -657,9 +693,9 @@ private:
                values.back().start + DurationLength(values.back().durationCode, 0) >= end - Tolerance;
     }
 
-    /// Gaps beside a tuplet, which no plain rests fill, stay open. Without a model the rests are hidden.
+    /// Gaps beside a tuplet, which no plain rests fill, stay open. Without a height the rests are hidden.
     void FillWithRests(CEditTransaction& transaction, int voice, int32_t start, int32_t end,
-                       const CRestChunk* model = nullptr)
+                       std::optional<int32_t> seenAt = std::nullopt)
     {
         if (!IsFilledByRests(start, end))
             return;
@@ -668,10 +704,10 @@ private:
             if (!event.IsVoiceFree(voice))
                 continue;
             CRestChunk& rest = *InsertRest(transaction, event, voice, value.durationCode);
-            if (model == nullptr)
-                rest.HideWithUndo(transaction, true);
+            if (seenAt)
+                rest.SetRestPositionWithUndo(transaction, *seenAt);
             else
-                rest.SetRestPositionWithUndo(transaction, model->GetPitch());
+                rest.HideWithUndo(transaction, true);
         }
     }
 
@@ -709,18 +745,6 @@ void ClearSilentEvent(CEditTransaction& transaction, CVerticalEventChunk& event)
         event.SetLyricWithUndo(transaction, verse, {});
     if (event.GetArpeggio() != nullptr)
         event.GetArpeggio()->DeleteWithUndo(transaction);
-}
-
-std::vector<CTupletChunkData*> FindTuplets(const std::vector<CDurationChunk*>& chunks)
-{
-    std::vector<CTupletChunkData*> tuplets;
-    for (const CDurationChunk* chunk : chunks) {
-        for (size_t i = 0; CTupletChunkData* tuplet = chunk->GetTuplet(i); ++i) {
-            if (std::find(tuplets.begin(), tuplets.end(), tuplet) == tuplets.end())
-                tuplets.push_back(tuplet);
-        }
-    }
-    return tuplets;
 }
 
 /// Whether only hidden rests would be left of a tuplet without these chunks.
@@ -964,6 +988,12 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
         if (IsEmpty(*tuplet))
             tuplet->DeleteWithUndo(transaction);
     }
+}
+
+void WriteRestsAnew(CEditTransaction& transaction, CMeasure& measure, int voice, int32_t start, int32_t end,
+                    bool areSeen)
+{
+    TimedMeasure(measure).RewriteRests(transaction, voice, start, end, areSeen);
 }
 
 void DropIdleVoice(CEditTransaction& transaction, CMeasure& measure, int voice)

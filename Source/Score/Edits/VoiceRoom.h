@@ -82,6 +82,11 @@ void FillPausesOfVoice(CEditTransaction& transaction, CMeasure& measure, int voi
 /// As that, but also when the voice has nothing there yet: it then rests throughout the measure.
 void LeadVoiceThrough(CEditTransaction& transaction, CMeasure& measure, int voice);
 
+/// Puts plain rests in the place of all that a voice has at that time: nothing but rests, with the tuplets that hold
+/// only these. Those that go beyond it leave hidden ones there.
+void WriteRestsAnew(CEditTransaction& transaction, CMeasure& measure, int voice, int32_t start, int32_t end,
+                    bool areSeen);
+
 /// Tuplets and octave lines that hold for all voices, but cover only one, do not reach to a voice that is added.
 void BindSpannersToTheirVoice(CEditTransaction& transaction, const CMeasure& measure);
 

@@ -6,6 +6,9 @@
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Notes/ChordFixture.h"
+#include "Score/ShortScore.h"
+
+#include <gmock/gmock.h>
 
 namespace vx {
 namespace {
@@ -115,6 +118,29 @@ TEST_F(VisitingNotesTest, AreLeftToAStaffThatHasNothingElseThere)
          },
          hasBoth(3)},
     });
+}
+
+/// The left hand begins a triplet on its own staff, ends it on that of the right one, and goes on alone.
+TEST_F(VisitingNotesTest, LeaveTheirTripletAndRestsToAStaffThatHasWaitedForThem)
+{
+    Beamed({1, 2, 0}, 1, duration::Eighth, {{8}, {1 + OnStaffAbove}, {3 + OnStaffAbove}});
+    CreateTuplet(edit, Before({1, 2, 0}), After({1, 2, 2})).SetTupletRatioWithText(edit, 3, 2);
+    Chord({1, 2, 4}, duration::Quarter, {8});
+    Rest({1, 2, 8}, duration::Half);
+    Rest({0, 2, 0}, duration::Half).HideWithUndo(edit, true);
+    Chord({0, 2, 8}, duration::Half, {1});
+    Chord({1, 3, 0}, duration::Whole, {8});
+    Rest({0, 3, 0}, duration::Whole).HideWithUndo(edit, true);
+    Part().Relayout();
+    const auto hasAll = [&] {
+        EXPECT_THAT(ListShortScore(Manager(), 0), testing::HasSubstr("| 8t:r 8t:65 8t:69 4:r 2:65 | 1:r |"));
+        for (const int bar : {2, 3}) {
+            for (const CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                EXPECT_FALSE(event->GetVoiceChunk(0)->IsHidden()) << bar;
+        }
+    };
+    CheckEach({{"the lower staff is deleted", [&] { Staff(1).DeleteWithUndo(edit); }, hasAll},
+               {"the lower staff is hidden in its lines", [&] { Staff(1).ClearWithUndo(edit); }, hasAll}});
 }
 
 TEST_F(VisitingNotesTest, StayOnTheOtherStaffWhenOnlyTheirHandIsCopied)
