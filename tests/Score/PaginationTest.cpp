@@ -457,6 +457,27 @@ TEST_F(PaginationTest, DynamicsKeepClearOfAStaffThatGetsSmaller)
     EXPECT_NEAR(mark.GetPitch(), before - HeightOfLetter, HeightOfStep / 4) << "It is as large as before.";
 }
 
+TEST_F(PaginationTest, WordsKeepTheirHeightWhenAnotherBarBeginsTheirLine)
+{
+    BuildPart(2, 8, 8000);
+    Part().pageSetup = LooseLeaves(32000, 80000);
+    for (int bar = 0; bar < 8; ++bar) {
+        AddFourQuarters(Measure(0, bar));
+        Measure(0, bar).CollectVerticalEvents().front()->SetLyricTextWithUndo(building, 0, "oh", ' ');
+    }
+    ASSERT_EQ(Paginate(), "4 4");
+    PlaceSymbolHeights(Part(), {}, {});
+    const int32_t height = Measure(0, 4).GetParam(CMeasure::BasePosition);
+    Measure(0, 6).SetParam(CMeasure::BasePosition, height - Steps(20)); // It has begun a line once, with low notes.
+
+    LayoutRenewal signs(Part());
+    for (int bar = 0; bar < 8; ++bar)
+        Bar(bar).SetWidth(bar < 6 ? 32000 / 6 : 16000);
+    ASSERT_EQ(Paginate(), "6 2");
+    signs.RunNearby(building);
+    EXPECT_NEAR(Measure(0, 6).GetParam(CMeasure::BasePosition), height, Steps(1));
+}
+
 TEST_F(PaginationTest, TheLastLineOfNewMusicIsAsFullAsTheOthersAndNotAloneOnAPage)
 {
     for (int barCount = 20; barCount < 60; ++barCount) {

@@ -1256,8 +1256,7 @@ void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part)
         for (const SystemLine* line : FindLastLinesOfSongs(part)) {
             const StaffLine& staffLine = *FindStaffOfFoot(*line);
             const int32_t end = FindEndOfWords(staffLine);
-            const std::vector<CMeasure*>& measures = staffLine.GetMeasures();
-            Song song = {measures.back(), {}};
+            Song song = {staffLine.GetMeasures().back(), {}};
             for (const PlacedText& placed : FindPlacedTexts(&staffLine, IsAnyText)) {
                 const TextData& words = placed.text->GetTextData();
                 if (words.lines.size() < 2 || placed.box.top < end || BelongsToPage(*placed.text))
@@ -1266,13 +1265,8 @@ void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part)
                 song.verses.push_back({words, place, placed.box.top - end});
                 placed.text->DeleteWithUndo(transaction);
             }
-            if (song.verses.empty())
-                continue;
-            songs.push_back(std::move(song));
-            // Of words that the user has moved only the first bar knows. Another one may begin the line soon.
-            for (CMeasure* measure : measures)
-                measure->SetParamWithUndo(transaction, CMeasure::BasePosition,
-                                          measures.front()->GetParam(CMeasure::BasePosition));
+            if (!song.verses.empty())
+                songs.push_back(std::move(song));
         }
     });
 }

@@ -544,6 +544,8 @@ struct LayoutRenewal::LayoutBefore
     FormerPages pages;
     std::vector<double> roomsOfBars;          ///< for their notes
     std::map<int32_t, int32_t> feetOfEndings; ///< by the ids of the bars that open their lines
+    /// Of the words, by the ids of the measures that did not open their lines. Only the first one says it for all.
+    std::map<int32_t, int32_t> heightsOfWords;
 };
 
 LayoutRenewal::LayoutRenewal(CPart& part)
@@ -554,10 +556,23 @@ LayoutRenewal::LayoutRenewal(CPart& part)
     ForEachSide(
         part, [&](const CScoreObject& sign, std::optional<bool> below) { before->sides.emplace(sign.GetId(), below); });
     before->pages.lineCounts = CountLinesOfPages(part);
+    ValueTable<MeasureParamSetting> unseen; // They may say what has been true of other lines, long ago.
+    for (const SystemLine* line : part.CollectLines()) {
+        for (const auto& staffLine : line->GetStaffLines()) {
+            const int32_t height = staffLine->FirstMeasure().GetParam(CMeasure::BasePosition);
+            for (size_t i = 1; i < staffLine->GetMeasures().size(); ++i) {
+                CMeasure& measure = *staffLine->GetMeasures()[i];
+                unseen.Add(measure, CMeasure::BasePosition);
+                measure.SetParam(CMeasure::BasePosition, height);
+                before->heightsOfWords.emplace(measure.GetId(), height);
+            }
+        }
+    }
     const FreshLayout fresh(part, FindSides(), before->atHeads, before->pages.lineCounts);
     const LayoutValues placed(part);
     std::apply([&](auto&... table) { (table.Note(fresh, placed, before->atHeads), ...); }, before->tables);
     fresh.former.Restore();
+    unseen.Restore();
     part.Paginate(false);
     for (const auto& page : part.GetPages())
         before->pages.firstBars.push_back(FindFirstBar(*page));
@@ -611,9 +626,21 @@ void LayoutRenewal::KeepValues(Function keep) const
     part.Paginate(false);
 }
 
-void LayoutRenewal::Run(CEditTransaction& transaction)
+void LayoutRenewal::PaginateForRun(CEditTransaction& transaction) const
 {
     part.Paginate(false);
+    for (const SystemLine* line : part.CollectLines()) {
+        for (const auto& staffLine : line->GetStaffLines()) {
+            CMeasure& first = staffLine->FirstMeasure();
+            if (const auto height = before->heightsOfWords.find(first.GetId()); height != before->heightsOfWords.end())
+                first.SetParamWithUndo(transaction, CMeasure::BasePosition, height->second);
+        }
+    }
+}
+
+void LayoutRenewal::Run(CEditTransaction& transaction)
+{
+    PaginateForRun(transaction);
     const bool hasSameHeight = part.pageSetup.GetPageFormat(0).height == formerPaper.format.height;
     const FreshLayout fresh(part, FindSides(), before->atHeads,
                             hasSameHeight ? before->pages.lineCounts : std::vector<size_t>());
@@ -627,7 +654,7 @@ void LayoutRenewal::Run(CEditTransaction& transaction)
 
 void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
 {
-    part.Paginate(false);
+    PaginateForRun(transaction);
     const SymbolSides sides = FindSides();
     const auto findPages = [&] { return before->pages.FindIn(part.CollectLines()); };
     const FreshLayout fresh(part, sides, before->atHeads, findPages(),
@@ -640,7 +667,7 @@ void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
 
 void LayoutRenewal::RunForChosenLines(CEditTransaction& transaction)
 {
-    part.Paginate(false);
+    PaginateForRun(transaction);
     const FreshLayout fresh(part, FindSides(), before->atHeads, {});
     KeepValues([&](const auto& table) { table.Keep(fresh); });
     Finish(transaction, fresh);
@@ -652,7 +679,7 @@ void LayoutRenewal::RunForNewSigns(CEditTransaction& transaction) { RunNearby(tr
 
 void LayoutRenewal::RunNearby(CEditTransaction& transaction, bool placesNewSigns)
 {
-    part.Paginate(false);
+    PaginateForRun(transaction);
     const SymbolSides sides = FindSides();
     const FreshSigns fresh(part, sides, before->atHeads, before->pages.lineCounts);
     KeepValues([&](const auto& table) { table.KeepUnreached(fresh, placesNewSigns); });

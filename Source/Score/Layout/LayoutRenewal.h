@@ -54,6 +54,8 @@ private:
     SymbolSides FindSides() const;
     template <class Function>
     void KeepValues(Function keep) const;
+    /// Words keep their height when another bar begins their line now.
+    void PaginateForRun(CEditTransaction& transaction) const;
     void RunNearby(CEditTransaction& transaction, bool placesNewSigns);
     // For these the part must be paginated.
     bool ReachesFoot(const FreshSigns& fresh, const ScorePage& page) const;
