@@ -457,6 +457,35 @@ TEST_F(PaginationTest, DynamicsKeepClearOfAStaffThatGetsSmaller)
     EXPECT_NEAR(mark.GetPitch(), before - HeightOfLetter, HeightOfStep / 4) << "It is as large as before.";
 }
 
+TEST_F(PaginationTest, AccidentalsStayOffTheNotesBeforeThemInAStaffThatGetsLarger)
+{
+    BuildPart(1, 4);
+    for (int bar = 0; bar < 4; ++bar) {
+        AddFourQuarters(Measure(0, bar));
+        static_cast<CNoteChunk*>(Measure(0, bar).CollectVerticalEvents()[2]->CollectNotes().front())
+            ->SetAccidentalWithUndo(building, CNoteChunk::Sharp);
+    }
+    LayOutNewMusic(building, Part());
+    const auto findRoom = [&](int bar) { // in staff spaces
+        const std::vector<CVerticalEventChunk*> notes = Measure(0, bar).CollectVerticalEvents();
+        return double(notes[2]->GetLinearX() - notes[1]->GetLinearX()) /
+               Measure(0, bar).GetParam(CMeasure::LineSpacing);
+    };
+    constexpr double HeadAndSharp = 2.2;
+    for (int bar = 0; bar < 4; ++bar) {
+        const std::vector<CVerticalEventChunk*> notes = Measure(0, bar).CollectVerticalEvents();
+        notes[2]->SetPosition(Measure(0, bar).PositionOfX(
+            notes[1]->GetLinearX() + int32_t(1.4 * HeadAndSharp * Measure(0, bar).GetParam(CMeasure::LineSpacing))));
+    }
+    ASSERT_GE(findRoom(0), HeadAndSharp);
+    EXPECT_FALSE(SpaceCoveredNotes(building, Part(), 0, 3)) << "No staff is larger yet.";
+    Staff(0).SetLineSpacingRange(building, Measure(0, 0).GetParam(CMeasure::LineSpacing) * 3 / 2, 0, 3);
+    ASSERT_LT(findRoom(0), HeadAndSharp);
+    EXPECT_TRUE(SpaceCoveredNotes(building, Part(), 0, 3));
+    for (int bar = 0; bar < 4; ++bar)
+        EXPECT_GE(findRoom(bar), HeadAndSharp) << bar;
+}
+
 TEST_F(PaginationTest, WordsKeepTheirHeightWhenAnotherBarBeginsTheirLine)
 {
     BuildPart(2, 8, 8000);

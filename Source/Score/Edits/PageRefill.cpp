@@ -474,18 +474,23 @@ static void SpaceWithinLine(CEditTransaction& transaction, CSystem& bar, bool ma
         SpaceNaturally(transaction, *each, true);
 }
 
-/// Whether an accidental lies on the note before it.
-static bool HasCoveredAccidental(const CSystem& bar)
+static bool HasAccidental(const CVerticalEventChunk& event)
 {
-    const auto hasAccidental = [](const CNoteBaseChunk* note) {
+    const std::vector<CNoteBaseChunk*> notes = event.CollectNotes();
+    return std::any_of(notes.begin(), notes.end(), [](const CNoteBaseChunk* note) {
         return note->tag == tags::Note &&
                static_cast<const CNoteChunk*>(note)->GetAccidental() != CNoteChunk::NoAccidental;
-    };
+    });
+}
+
+/// Whether one of these stands nearer to the note before it than the program would ever put it. Its accidental lies on
+/// that note then.
+static bool HasCoveredNote(const CSystem& bar, bool (*counts)(const CVerticalEventChunk&))
+{
     for (const auto& measure : bar.GetMeasures()) {
         const CVerticalEventChunk* before = nullptr;
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
-            const std::vector<CNoteBaseChunk*> notes = event->CollectNotes();
-            if (before != nullptr && std::any_of(notes.begin(), notes.end(), hasAccidental) &&
+            if (before != nullptr && counts(*event) &&
                 measure->XOfPosition(event->GetPosition()) - measure->XOfPosition(before->GetPosition()) <
                     EventOutline(*before, true).FindDistanceTo(EventOutline(*event, true)) * BarNeeds::HeadOf(*measure))
                 return true;
@@ -493,6 +498,20 @@ static bool HasCoveredAccidental(const CSystem& bar)
         }
     }
     return false;
+}
+
+bool SpaceCoveredNotes(CEditTransaction& transaction, CPart& part, int firstBar, int lastBar)
+{
+    bool haveMoved = false;
+    part.Paginate(false);
+    for (int index = firstBar; index <= lastBar; ++index) {
+        CSystem& bar = *part.GetSystemManager().GetSystem(index);
+        if (!HasCoveredNote(bar, [](const CVerticalEventChunk&) { return true; }))
+            continue;
+        SpaceNaturally(transaction, bar, true);
+        haveMoved = true;
+    }
+    return haveMoved;
 }
 
 /// Whether the heads can stand side by side. Print is often tighter than the program would be.
@@ -528,9 +547,9 @@ static void SpaceEditedBarOf(CEditTransaction& transaction, CSystem& bar, const 
     CPart& part = bar.GetPart();
     if (line != nullptr && part.pageSetup.FollowsScan() && HasRoomOnScan(bar)) {
         SpaceOnScan(transaction, bar, *line);
-        if (HasCoveredAccidental(bar)) // Its notes stay where they are when they have less room than usual.
+        if (HasCoveredNote(bar, &HasAccidental)) // Its notes stay where they are when they have less room than usual.
             SpaceNaturally(transaction, bar, true);
-        if (!HasCoveredAccidental(bar))
+        if (!HasCoveredNote(bar, &HasAccidental))
             return;
     }
     if (line == nullptr || HasRoomForNextNote(bar))

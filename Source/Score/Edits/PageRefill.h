@@ -89,6 +89,10 @@ void SpaceCrowdedLines(CEditTransaction& transaction, CPart& part);
 /// Spaces the notes that have come nearer to each other in lines that keep their bars. Returns whether there are any.
 bool SpaceTighterBars(CEditTransaction& transaction, CPart& part, const FormerLines& lines);
 
+/// For an edit that has made staves larger. In each of these bars where notes or accidentals would now lie on others
+/// they share the room anew. Returns whether there are any: then signs have to follow.
+bool SpaceCoveredNotes(CEditTransaction& transaction, CPart& part, int firstBar, int lastBar);
+
 /// Whether a page ends at a barline: a CBarlineChunk::LayoutBreak. Title and copyright stay on their pages.
 void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarlineChunk& barline, uint32_t layoutBreak);
 

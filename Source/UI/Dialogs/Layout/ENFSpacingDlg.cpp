@@ -1,6 +1,7 @@
 #include "UI/Dialogs/Layout/ENFSpacingDlg.h"
 
 #include "Framework/Controls/VXQtDecimalSpinBox.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
@@ -127,16 +128,18 @@ void CENFSpacingDlg::Bind(QDoubleSpinBox& box, Distance& distance, double minimu
     });
 }
 
-bool CENFSpacingDlg::MakesStavesSmaller(int fromBar, int toBar, bool unchangedToo) const
+CENFSpacingDlg::SizeChange CENFSpacingDlg::FindSizeChange(int fromBar, int toBar, bool unchangedToo) const
 {
+    SizeChange change;
     for (const StaffRow& row : rows) {
         const Distance& lineSpacing = row.distances[CMeasure::LineSpacing];
         for (int bar = fromBar; bar <= toBar && (unchangedToo || lineSpacing.isChanged); ++bar) {
-            if (lineSpacing.value < row.staff->GetMeasure(bar)->GetParam(CMeasure::LineSpacing))
-                return true;
+            const int32_t before = row.staff->GetMeasure(bar)->GetParam(CMeasure::LineSpacing);
+            change.makesSmaller |= lineSpacing.value < before;
+            change.makesLarger |= lineSpacing.value > before;
         }
     }
-    return false;
+    return change;
 }
 
 void CENFSpacingDlg::ApplySpacing(int fromBar, int toBar, bool unchangedToo)
@@ -150,9 +153,9 @@ void CENFSpacingDlg::ApplySpacing(int fromBar, int toBar, bool unchangedToo)
     transaction.BeginOperation(undo::ChangeSpacing);
 
     const PlacesOfAllTitles titles(context.GetScore());
-    // Beside a smaller staff dynamics keep their size, and have to move away from it.
+    const SizeChange change = FindSizeChange(fromBar, toBar, unchangedToo);
     std::optional<LayoutRenewal> signs;
-    if (MakesStavesSmaller(fromBar, toBar, unchangedToo))
+    if (change.makesSmaller || change.makesLarger)
         signs.emplace(part);
     for (int bar = fromBar; bar <= toBar; ++bar) {
         for (const StaffRow& row : rows) {
@@ -167,7 +170,8 @@ void CENFSpacingDlg::ApplySpacing(int fromBar, int toBar, bool unchangedToo)
     }
     if (topOffset.isChanged)
         firstBar->SetParamWithUndo(transaction, CSystem::TopOffset, topOffset.value);
-    if (signs)
+    // Beside a smaller staff dynamics keep their size, and have to move away from it.
+    if ((change.makesLarger && SpaceCoveredNotes(transaction, part, fromBar, toBar)) || change.makesSmaller)
         signs->RunNearby(transaction);
     titles.PutBack(transaction);
 

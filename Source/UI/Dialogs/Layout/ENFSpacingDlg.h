@@ -46,7 +46,12 @@ private:
 
     void ShowRows();
     void Bind(QDoubleSpinBox& box, Distance& distance, double minimum, double maximum);
-    bool MakesStavesSmaller(int fromBar, int toBar, bool unchangedToo) const;
+    struct SizeChange ///< of some staves
+    {
+        bool makesSmaller = false;
+        bool makesLarger = false;
+    };
+    SizeChange FindSizeChange(int fromBar, int toBar, bool unchangedToo) const;
     void ApplySpacing(int fromBar, int toBar, bool unchangedToo);
     void OnCopySettings();
 

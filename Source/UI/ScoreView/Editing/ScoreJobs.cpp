@@ -9,6 +9,7 @@
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/SignDistances.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Operations/EditTransaction.h"
@@ -160,6 +161,9 @@ bool ApplyStaffChanges(ScoreContext& context, CStaff& clicked, const StaffChange
 
     bool reachesAllNotes = true;
     Stages stages;
+    std::optional<LayoutRenewal> signs; // beside notes that larger heads push aside
+    if (staffSpace != 0)
+        stages.push_back([&] { signs.emplace(clicked.GetPart()); });
     if (wanted.visible == false)
         stages.push_back([&] { Hide(transaction, line, clicked, wanted.scope, reach.firstBar); });
     for (CStaff* staff : reach.staves) {
@@ -174,6 +178,11 @@ bool ApplyStaffChanges(ScoreContext& context, CStaff& clicked, const StaffChange
                 reachesAllNotes &= ChangeType(transaction, *staff, *wanted.type, reach);
         });
     }
+    if (staffSpace != 0)
+        stages.push_back([&] {
+            if (SpaceCoveredNotes(transaction, clicked.GetPart(), reach.firstBar, reach.lastBar))
+                signs->RunNearby(transaction);
+        });
     if (wanted.type && wanted.type->kind == StaffType::Tablature)
         stages.push_back([&] { // The note values stand where the chord symbols were.
             clicked.GetPart().Relayout();
