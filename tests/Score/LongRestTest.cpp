@@ -5,6 +5,8 @@
 #include "Score/Chunks/Signs/RehearsalChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Layout/SlurPlacement.h"
+#include "Score/Layout/SymbolHeights.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
 
@@ -98,6 +100,38 @@ TEST_F(LongRestTest, LeavesAnEmptyScoreItsLines)
     Part().pageSetup = LooseLeaves(4 * 15000, 200000);
     ASSERT_EQ(Paginate(), "4 4 4 4 4 4");
     CheckEach({{"two bars", [&] { PutLongRest(edit, Bar(4), 2); }, [&] { EXPECT_EQ(Breaks(), "4 3 4 4 4 4"); }}});
+}
+
+TEST_F(LongRestTest, LeavesSlursOutsideTheirNotesWhereverTheLinesEndNow)
+{
+    constexpr int32_t Lowest = -8; // steps
+    BuildPart(1, 12, 10000);
+    Part().pageSetup = LooseLeaves(6 * 10000, 100000);
+    std::vector<CVerticalEventChunk*> notes;
+    for (int bar = 5; bar < 8; ++bar) {
+        for (int beat = 0; beat < 4; ++beat)
+            notes.push_back(&AddNote(Measure(0, bar), 3000 + beat * 7000, duration::Quarter, bar == 6 ? Lowest : 4));
+    }
+    CLongChunkData::CreateWithUndo(building, tags::Slur, 0, {&Measure(0, 5), notes.front()->GetPosition()},
+                                   {&Measure(0, 7), notes.back()->GetPosition()});
+    ASSERT_EQ(Paginate(), "6 6");
+    PlaceSymbolHeights(Part(), {}, {});
+    const CMeasure& low = Measure(0, 6);
+    const auto findHighestPoint = [&] { // of the slur under the low notes, in steps
+        int32_t highest = 2 * Lowest;
+        const auto note = [&](int32_t x, int32_t height) {
+            if (x >= notes[4]->GetLinearX() && x <= notes[7]->GetLinearX())
+                highest = std::max(highest, (height - HeightAt(0)) / HeightOfStep);
+        };
+        ForEachPointOfSlurs(low, note, 16);
+        return highest;
+    };
+    ASSERT_LT(findHighestPoint(), Lowest);
+    CheckEach({{"a line end behind the low notes", [&] { PutLongRest(edit, Bar(0), 4); },
+                [&] {
+                    EXPECT_EQ(Breaks(), "4 5");
+                    EXPECT_LT(findHighestPoint(), Lowest);
+                }}});
 }
 
 /// As on a scan, the first bar of each line has its clef and key besides its notes. Another one could not hold them.

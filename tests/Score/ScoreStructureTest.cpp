@@ -20,6 +20,7 @@
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SystemLine.h"
@@ -910,6 +911,44 @@ TEST_F(ScoreStructure, ASlurThatLeadsToAVoiceLeftBehindGoes)
     Read();
     Remove(Layout::Voices, {1});
     EXPECT_TRUE(Build().GetStaff(0)->GetSpanners().empty());
+}
+
+TEST_F(ScoreStructure, SlursOfAPartPassUnderTheirNotesWhereverItsLinesEnd)
+{
+    constexpr int BarCount = 36, BarsOfSlur = 3, Low = 48;
+    std::string melody, others;
+    for (int bar = 0; bar < BarCount; ++bar) {
+        const std::string key = std::to_string(bar % BarsOfSlur == 1 ? Low : 76);
+        const std::string separator = bar == 0 ? "" : " | ";
+        melody += separator + "2:" + key + " 2:" + key;
+        others += separator + "16:60";
+        for (int i = 1; i < 16; ++i)
+            others += " 16:60";
+    }
+    CSystemManager& source = AddSource("I", BarCount, {{"Flute", melody.c_str()}, {"Piano", others.c_str()}});
+    CEditTransaction& edit = sources[0]->GetTransaction();
+    for (int bar = 0; bar < BarCount; bar += BarsOfSlur) {
+        CMeasure &first = *source.GetStaff(0)->GetMeasure(bar), &last = *source.GetStaff(0)->GetMeasure(bar + 2);
+        CreateSlur(edit, {&first, first.CollectVerticalEvents().front()->GetPosition() - 1},
+                   {&last, last.CollectVerticalEvents().back()->GetPosition() + 1});
+    }
+    LayOutNewMusic(edit, source.GetPart());
+    sources[0]->GetScore().RelayoutParts();
+    const size_t lineCount = source.GetPart().CollectLines().size();
+    Read();
+    Remove(Layout::Parts, {1});
+    const CSystemManager& part = Build();
+    ASSERT_LT(part.GetPart().CollectLines().size(), lineCount);
+    for (const CMeasure* measure : part.GetStaff(0)->GetMeasures()) {
+        const std::vector<CVerticalEventChunk*> notes = measure->CollectVerticalEvents();
+        if (notes.front()->CollectNotes().front()->GetMidiKey() != Low)
+            continue;
+        ForEachPointOfSlurs(*measure, [&](int32_t x, int32_t height) {
+            EXPECT_TRUE(x < notes.front()->GetLinearX() || x > notes.back()->GetLinearX() ||
+                        height < notes.front()->CollectVoices().front()->GetBottomNotePosition() * HeightOfStep)
+                << measure->GetIndex();
+        });
+    }
 }
 
 TEST_F(ScoreStructure, NotesOfTwoScoresStandUnderEachOtherOnceTheyAreJoined)

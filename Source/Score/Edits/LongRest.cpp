@@ -10,6 +10,7 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -120,6 +121,7 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
     CPart& part = bar.GetPart();
     part.Paginate(false);
     const PageTexts texts(transaction, part); // They may hang on bars that go.
+    LayoutRenewal signs(part);                // A slur may have to pass over the end of another line.
     const int taken = CountBarsForRest(bar, count);
     // It ends where a sign or notes stop it. At the end of the music, or with no empty bars behind it, the music grows.
     const bool isStopped = taken != 0 && bar.GetManager().GetSystem(bar.GetIndex() + taken + 1) != nullptr;
@@ -131,6 +133,7 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
         bar.GetNextSystem()->DeleteWithStartBarline(transaction);
     lines.KeepSettings(transaction);
     lines.KeepWithinLines(transaction);
+    signs.RunNearby(transaction);
     KeepSignsClear(transaction, part); // They have the number of the rest, and other lines above them.
     texts.PutBack(transaction, part);
     part.Relayout();

@@ -29,6 +29,7 @@
 #include "Score/Layout/SignsAtHeads.h"
 #include "Score/Layout/SignsBesideNotes.h"
 #include "Score/Layout/SlurPlacement.h"
+#include "Score/Layout/SlursOverLineEnds.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SymbolHeights.h"
@@ -533,11 +534,12 @@ bool ShareRoomBetweenStaves(const CPart& part, const LayoutValues& former, const
 
 struct LayoutRenewal::LayoutBefore
 {
-    explicit LayoutBefore(const CPart& part) : atHeads(part), besideNotes(part), looseSigns(part) {}
+    explicit LayoutBefore(const CPart& part) : atHeads(part), besideNotes(part), looseSigns(part), slurs(part) {}
 
     const SignsAtHeads atHeads;
     SignsBesideNotes besideNotes;
     const LooseSigns looseSigns;
+    const SlursOverLineEnds slurs;
     std::optional<PlacesOfTitles> titles;
     std::map<int32_t, std::optional<bool>> sides; ///< by the ids of the signs
     ForEachLayoutSetting<NeededBefore> tables;
@@ -811,8 +813,20 @@ void LayoutRenewal::MakeRoomForEndings() const
     });
 }
 
+/// Nothing of the shape that the user has given one is of use when lines end elsewhere under it.
+void LayoutRenewal::ReshapeSlurs(const FreshSigns& fresh) const
+{
+    const std::vector<CSlurChunkData*> changed = before->slurs.FindChanged(part);
+    const std::set<const CScoreObject*> slurs(changed.begin(), changed.end());
+    for (const auto& row : fresh.needed->Of<ArcPointSetting>().GetRows()) {
+        if (slurs.count(row.object) != 0)
+            ValueTable<ArcPointSetting>::Set(row, row.value);
+    }
+}
+
 void LayoutRenewal::Finish(CEditTransaction& transaction, const FreshSigns& fresh, bool placesNewSigns)
 {
+    ReshapeSlurs(fresh);
     const LinesOnPages lines(part);
     before->looseSigns.GiveWay(part, placesNewSigns);
     MakeRoomForEndings();

@@ -62,6 +62,7 @@ private:
     bool KeepLinesOnPage(const FreshSigns& fresh, size_t page, size_t firstLine, size_t count) const;
     void KeepLinesOnPages(const FreshSigns& fresh, const std::vector<size_t>& linesOfFreshPages) const;
     bool KeepFormerPages(const FreshSigns& fresh, const std::vector<size_t>& linesOfFreshPages) const;
+    void ReshapeSlurs(const FreshSigns& fresh) const;
     void MakeRoomForEndings() const;
     void Finish(CEditTransaction& transaction, const FreshSigns& fresh, bool placesNewSigns = false);
 

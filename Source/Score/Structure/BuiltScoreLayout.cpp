@@ -1,11 +1,13 @@
 #include "Score/Structure/BuiltScoreLayout.h"
 
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/SlursOverLineEnds.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -97,6 +99,9 @@ void LayOutBuiltScore(CEditTransaction& building, CScore& score, const CScrStruc
         score.RelayoutParts();
     };
     score.RelayoutParts();
+    std::vector<SlursOverLineEnds> slurs;
+    for (const auto& part : score.GetParts())
+        slurs.emplace_back(*part);
     // Names take room before the first line, so they come before its bars are spaced.
     const bool areNamed = score.GetDocument().GetPageInt(setting::PartNames) != setting::NoPartNames;
     forEachPart([&](CPart& part, const CScrStrucScorePart&, bool hasFewerStaves) {
@@ -109,6 +114,10 @@ void LayOutBuiltScore(CEditTransaction& building, CScore& score, const CScrStruc
         else
             AdjustLines(building, part, hasOwnLines, hasFewerStaves, HasLargerWords(part, partRecord));
     });
+    for (const auto& part : score.GetParts()) {
+        for (CSlurChunkData* slur : slurs[size_t(part->GetIndex())].FindChanged(*part))
+            slur->PlaceSlur(building, slur->IsBelow());
+    }
     // Signs keep clear of the notes, which stay where they are from now on.
     forEachPart([&](CPart& part, const CScrStrucScorePart&, bool hasFewerStaves) {
         for (const SystemLine* line : part.CollectLines())
