@@ -853,6 +853,30 @@ TEST_F(PagesOfPaper, HaveTwoVersesApartAndBetweenTheirSongAndTheNextOne)
     check("a page that ends within the next song");
 }
 
+TEST_F(PagesOfPaper, KeepTextsOverTheirNotesWhateverBarsTheirLineHas)
+{
+    BuildPart(1, 12);
+    for (int bar = 0; bar < 12; ++bar) {
+        for (int beat = 0; beat < 4; ++beat)
+            AddNote(Measure(0, bar), 4000 + beat * 7000, duration::Quarter);
+    }
+    LayOutNewMusic(building, Part());
+    const int lastOfLine = Line(0).LastBar().GetIndex();
+    std::vector<std::pair<const CTextChunk*, const CVerticalEventChunk*>> texts;
+    for (const int bar : {0, lastOfLine + 1}) {
+        const CVerticalEventChunk& note = *Measure(0, bar).CollectVerticalEvents().front();
+        auto& text = AddChunk<CTextChunk>(Measure(0, bar), note.GetPosition());
+        text.SetTextData(TextData("Verse", 0));
+        text.SetPitch(HeightAt(20));
+        texts.emplace_back(&text, &note);
+    }
+    Paginate();
+    PageRefill(building, Part()).SetBarsPerLine(0, 11, lastOfLine);
+    ASSERT_EQ(Line(0).LastBar().GetIndex(), lastOfLine - 1);
+    for (const auto& [text, note] : texts)
+        EXPECT_NEAR(text->GetLinearX(), note->GetLinearX(), StaffSpace / 4) << text->GetMeasure()->GetIndex();
+}
+
 TEST_F(PagesOfPaper, BreakASubtitleThatGetsWiderThanTheSheet)
 {
     BuildPart(1, 8, 12000);

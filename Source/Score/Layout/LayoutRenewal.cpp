@@ -643,6 +643,7 @@ void LayoutRenewal::PaginateForRun(CEditTransaction& transaction) const
 void LayoutRenewal::Run(CEditTransaction& transaction)
 {
     PaginateForRun(transaction);
+    before->besideNotes.FollowNotes(transaction, part);
     const bool hasSameHeight = part.pageSetup.GetPageFormat(0).height == formerPaper.format.height;
     const FreshLayout fresh(part, FindSides(), before->atHeads,
                             hasSameHeight ? before->pages.lineCounts : std::vector<size_t>());
@@ -657,6 +658,7 @@ void LayoutRenewal::Run(CEditTransaction& transaction)
 void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
 {
     PaginateForRun(transaction);
+    before->besideNotes.FollowNotes(transaction, part);
     const SymbolSides sides = FindSides();
     const auto findPages = [&] { return before->pages.FindIn(part.CollectLines()); };
     const FreshLayout fresh(part, sides, before->atHeads, findPages(),
@@ -670,6 +672,7 @@ void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
 void LayoutRenewal::RunForChosenLines(CEditTransaction& transaction)
 {
     PaginateForRun(transaction);
+    before->besideNotes.FollowNotes(transaction, part);
     const FreshLayout fresh(part, FindSides(), before->atHeads, {});
     KeepValues([&](const auto& table) { table.Keep(fresh); });
     Finish(transaction, fresh);
