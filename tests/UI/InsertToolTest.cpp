@@ -165,6 +165,20 @@ TEST_F(InsertToolTest, WordsMakeRoomForWhatIsDrawnAboveThem)
                 }}});
 }
 
+TEST_F(InsertToolTest, WordsMakeRoomForTheTiesOfALowNote)
+{
+    for (const size_t index : {0, 1})
+        InsertNote(Edit(), Stem(0, 1, index), NotePositionAt(-8));
+    const CNoteChunk& low = *Stem(0, 1, 0).GetNote(0);
+    ASSERT_EQ(low.GetPosition(), NotePositionAt(-8));
+    for (size_t index = 0; index < 4; ++index)
+        Event(0, 1, index).SetLyricTextWithUndo(Edit(), 0, "la", ' ');
+    ShowScore();
+    const int32_t height = LineOf(0, 1).GetLyricPosition();
+    CheckRows({{"a tie", [&] { Put({PaletteTie}, PointOf(low)); },
+                [&] { EXPECT_LT(LineOf(0, 1).GetLyricPosition(), height); }}});
+}
+
 TEST_F(InsertToolTest, SymbolsOverTheSameNotesMakeWayForEachOther)
 {
     ActiveDocument()->SetPageBool(setting::SuggestTuplets, false);

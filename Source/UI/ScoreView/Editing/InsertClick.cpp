@@ -674,14 +674,21 @@ private:
     void JoinWithNextNote()
     {
         auto* note = Clicked<CNoteChunk>();
-        if (auto* stem = Clicked<CStemChunk>())
-            stem->TieAllNotes(transaction, !leftButton);
-        else if (note != nullptr && tool == PaletteGlissando)
+        auto* number = tool == PaletteTie ? Clicked<CTabulatureNoteChunk>() : nullptr;
+        auto* stem = Clicked<CStemChunk>();
+        if (stem == nullptr && note != nullptr && tool == PaletteGlissando)
             note->AddGlissando(transaction);
-        else if (note != nullptr)
-            note->TieToTargetWithUndo(transaction, hidden, note->TiesBelow() == leftButton);
-        else if (auto* number = Clicked<CTabulatureNoteChunk>(); number != nullptr && tool == PaletteTie)
-            number->CreateTieTo(transaction, *number->FindTieTarget(), hidden, !leftButton);
+        else if (stem != nullptr || note != nullptr || number != nullptr) {
+            const EditLevel step(transaction, undo::InsertTie);
+            LayoutRenewal words(context.GetActivePart()); // A long tie hangs down to where they stood.
+            if (stem != nullptr)
+                stem->TieAllNotes(transaction, !leftButton);
+            else if (note != nullptr)
+                note->TieToTargetWithUndo(transaction, hidden, note->TiesBelow() == leftButton);
+            else
+                number->CreateTieTo(transaction, *number->FindTieTarget(), hidden, !leftButton);
+            words.RunNearby(transaction);
+        }
         else if (line.GetStaff().IsTablature() && tool != PaletteGlissando)
             Tell(QObject::tr("A number is tied to the same one of the next chord. Others can be joined by a slur"));
     }
