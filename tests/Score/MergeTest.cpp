@@ -3,6 +3,7 @@
 #include "MIDI/ChannelState.h"
 #include "MIDI/MidiTypes.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
@@ -836,6 +837,44 @@ TEST_F(MergeTest, WhatABarSetsForThoseBehindItStaysWhenItGoes)
         {"a bar", [&] { Bar(0).DeleteWithUndo(edit); }, isLoudIn(0)},
         {"selected bars", deletes(1, 1), isLoudIn(0)},
         {"a measure of one staff", deletes(0, 0), isLoudIn(1)},
+    });
+}
+
+TEST_F(MergeTest, TheMusicBehindMeasuresThatComeOrGoIsAsLoudAsBefore)
+{
+    using Dynamic = CDynaSymbolChunk;
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:r | 1:60");
+    WriteShortScore(edit, Manager(), 1, "1:48 | 1:48 | 1:48 | 1:48 | 1:48 | 1:48");
+    InsertDynamic(edit, Measure(0, 0), Dynamic::P, Measure(0, 0).CollectVerticalEvents().front()->GetPosition());
+    InsertDynamic(edit, Measure(0, 2), Dynamic::F, Measure(0, 2).CollectVerticalEvents().front()->GetPosition());
+    score.RelayoutParts();
+    const auto list = [&] {
+        std::string signs;
+        for (const CMeasure* measure : Staff(0).GetMeasures()) {
+            const auto* sign = static_cast<const Dynamic*>(measure->FindChunkByTag(tags::Dynamic));
+            signs += sign == nullptr || sign->IsHidden() ? '-' : sign->GetKind() == Dynamic::P ? 'p' : 'f';
+        }
+        return signs;
+    };
+    ASSERT_EQ(list(), "p-f---");
+    const auto expect = [&](const char* signs) { return [=] { EXPECT_EQ(list(), signs); }; };
+    const auto remove = [&](int first, int last, const std::vector<int>& staves) {
+        return [=] {
+            for (int bar = first; bar <= last; ++bar) {
+                for (const int staff : staves)
+                    Measure(staff, bar).SelectMeasure();
+            }
+            Part().DeleteSelection(edit);
+        };
+    };
+    CopyBars(2, 2, {0});
+    CheckEach({
+        {"a loud bar before a soft one", [&] { PasteBars(1, true); }, expect("pfpf---")},
+        {"in its place", [&] { PasteBars(0, false, true); }, expect("fpf---")},
+        {"a loud measure", [&] { clipboard.PasteMeasures(Measure(0, 0), edit, true); }, expect("fpf---")},
+        {"a bar that goes", remove(2, 2, {0, 1}), expect("p-f--")},
+        {"a measure that is emptied", remove(2, 3, {0}), expect("p----f")},
+        {"an end that has nothing behind it", remove(2, 5, {0, 1}), expect("p-")},
     });
 }
 

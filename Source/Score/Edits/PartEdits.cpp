@@ -7,6 +7,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/LongRest.h"
+#include "Score/Edits/LoudnessHandover.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
@@ -284,6 +285,7 @@ public:
     {
         for (const auto& bar : part.GetSystemManager().GetSystems())
             Remember(*bar);
+        const LoudnessBehind loudness(FindMeasuresBehindSelected());
         if (touchesWholeMeasures)
             KeepWhatOthersNeed();
         DeleteSymbols();
@@ -296,6 +298,7 @@ public:
             const CSystemManager::UpdatePause pause(part.GetSystemManager());
             CSystem::DeleteWithUndo(transaction, touched);
         }
+        loudness.Restore(transaction);
         metres.DropRepeated(transaction);
         KeepShortBars();
         LayOut();
@@ -304,6 +307,19 @@ public:
     }
 
 private:
+    std::vector<const CMeasure*> FindMeasuresBehindSelected() const
+    {
+        std::vector<const CMeasure*> behind;
+        for (const CSystem* bar : touched) {
+            for (const auto& measure : bar->GetMeasures()) {
+                const CMeasure* next = measure->GetNextSystemMeasure();
+                if (measure->IsMeasureSelected() && next != nullptr && !next->IsMeasureSelected())
+                    behind.push_back(next);
+            }
+        }
+        return behind;
+    }
+
     std::vector<CSystem*> ListBarsThatStay() const
     {
         std::vector<CSystem*> staying;

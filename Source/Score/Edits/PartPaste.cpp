@@ -12,6 +12,7 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/CopyInstrument.h"
+#include "Score/Edits/LoudnessHandover.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
@@ -310,6 +311,12 @@ public:
         if (behind != nullptr && (replaces || options.insertBars))
             WriteOutRepeats(transaction, *behind);
         const int behindPaste = firstIndex + (options.insertBars ? 0 : source.GetSystemCount());
+        std::vector<const CMeasure*> measuresBehind;
+        for (const auto& staff : target.GetStaves()) {
+            if (const CMeasure* measure = options.structureCopy ? nullptr : staff->GetMeasure(behindPaste))
+                measuresBehind.push_back(measure);
+        }
+        const LoudnessBehind loudness(measuresBehind);
         std::unordered_map<const CStaff*, std::pair<StaffControls, StaffControls>>
             controls; // the mix, and those behind
         for (const auto& staff : target.GetStaves())
@@ -367,6 +374,7 @@ public:
             if (CMeasure* behind = staff->GetMeasure(firstIndex + source.GetSystemCount()))
                 BeginWithControls(transaction, *behind, controls[staff.get()].second);
         }
+        loudness.Restore(transaction);
         if (target.GetPart().GetScore()->GetUpdates().IsPaused())
             return;
         for (const auto& [from, to] : staves)

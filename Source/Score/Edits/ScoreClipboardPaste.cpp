@@ -12,6 +12,7 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/LongRest.h"
+#include "Score/Edits/LoudnessHandover.h"
 #include "Score/Edits/MergePlan.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PlayersPart.h"
@@ -590,14 +591,21 @@ void ScoreClipboard::PasteStaves(
     const TiesOverEdges ties(bars, first, end);
     const LinesOverEdges lines(bars, first, end);
     std::vector<StaffControls> controlsBehind;
-    for (const auto& [from, to] : pairs)
+    std::vector<const CMeasure*> measuresBehind;
+    for (const auto& [from, to] : pairs) {
         controlsBehind.push_back(FindControlsBefore(*to, first + barCount));
+        const CMeasure* behind = to->GetMeasure(first + barCount);
+        if (behind != nullptr && measures.count > 0) // Single notes may bring a dynamic for all that follows.
+            measuresBehind.push_back(behind);
+    }
+    const LoudnessBehind loudness(measuresBehind);
     for (const auto& [from, to] : pairs)
         pasteStaff(*from, *to->GetMeasure(first), context);
     for (size_t i = 0; i < pairs.size(); ++i) {
         if (CMeasure* behind = pairs[i].second->GetMeasure(first + barCount))
             BeginWithControls(transaction, *behind, controlsBehind[i]);
     }
+    loudness.Restore(transaction);
     for (const auto& [from, to] : pairs) {
         KeepSoundingPitch(transaction, *from, *to, context);
         for (const CMeasure* measure : from->GetMeasures())

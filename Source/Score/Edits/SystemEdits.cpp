@@ -8,6 +8,7 @@
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/ControlHandover.h"
 #include "Score/Edits/CutLinks.h"
+#include "Score/Edits/LoudnessHandover.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/RepeatsTakenAlong.h"
 #include "Score/Edits/TempoHandover.h"
@@ -187,6 +188,20 @@ bool CSystem::DeleteWithUndo(CEditTransaction& transaction)
     return goes;
 }
 
+/// Returns those that stay behind bars that go, which are in their order.
+static std::vector<const CMeasure*> FindMeasuresBehind(const std::vector<CSystem*>& going)
+{
+    std::vector<const CMeasure*> behind;
+    for (size_t i = 0; i < going.size(); ++i) {
+        const CSystem* next = going[i]->GetNextSystem();
+        if (next == nullptr || (i + 1 < going.size() && next == going[i + 1]))
+            continue;
+        for (const auto& measure : next->GetMeasures())
+            behind.push_back(measure.get());
+    }
+    return behind;
+}
+
 void CSystem::DeleteWithUndo(CEditTransaction& transaction, std::vector<CSystem*> bars)
 {
     if (!bars.empty() && static_cast<int>(bars.size()) == bars.front()->manager->GetSystemCount())
@@ -207,10 +222,12 @@ void CSystem::DeleteWithUndo(CEditTransaction& transaction, std::vector<CSystem*
             going.push_back(measure.get());
     }
     const ControlsBehind controls(going);
+    const LoudnessBehind loudness(FindMeasuresBehind(bars));
     // The last one goes first. So an undo brings each back behind those before it, and has no others to move.
     for (auto bar = bars.rbegin(); bar != bars.rend(); ++bar)
         (*bar)->DeleteWithStartBarline(transaction);
     controls.Restore(transaction);
+    loudness.Restore(transaction);
     manager.CountFirstBarUnlessUpbeat(transaction, hadUpbeat);
 }
 

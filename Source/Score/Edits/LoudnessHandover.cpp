@@ -1,0 +1,114 @@
+#include "Score/Edits/LoudnessHandover.h"
+
+#include "Score/Chunks/Notes/NoteBaseChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Layout/BarContents.h"
+#include "Score/Layout/Movements.h"
+#include "Score/Layout/SignTable.h"
+#include "Score/Layout/StaffSign.h"
+#include "Score/Measure.h"
+#include "Score/Score.h"
+#include "Score/System.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+using Kind = CDynaSymbolChunk::Kind;
+
+CVerticalEventChunk* FindFirstChord(const CMeasure& from)
+{
+    for (const CMeasure* measure = &from; measure != nullptr; measure = measure->GetNextSystemMeasure()) {
+        for (CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            if (!event->CollectNotes().empty())
+                return event;
+        }
+    }
+    return nullptr;
+}
+
+/// An accent belongs to its own chord. Returns the sign that holds on behind it, or null.
+const CDynaSymbolChunk* FindLasting(const CDynaSymbolChunk* mark)
+{
+    while (mark != nullptr && (mark->GetKind() == Kind::Sf || mark->GetKind() == Kind::Sfz)) {
+        const CMeasure& measure = *mark->GetMeasure();
+        const CDynaSymbolChunk* before = measure.GetStartDynamic();
+        for (const auto& chunk : measure.GetChunks()) {
+            if (chunk.get() == mark)
+                break;
+            if (chunk->tag == tags::Dynamic)
+                before = static_cast<const CDynaSymbolChunk*>(chunk.get());
+        }
+        mark = before;
+    }
+    return mark;
+}
+
+/// It keeps clear of the notes at its new place, and of all that stands between them and a dynamic.
+void KeepOffNotes(CEditTransaction& transaction, CDynaSymbolChunk& mark)
+{
+    const StaffSign sign(mark);
+    const StaffSign::Stretch& place = sign.GetStretches().front();
+    int32_t lack = 0;
+    ForEachAtStaff(*place.measure, KindsInside(tags::Dynamic), [&](const AtStaff& inside) {
+        if (inside.from > place.to || inside.to < place.from)
+            return;
+        const int32_t room =
+            sign.IsBelow() ? inside.extent.bottom - sign.GetExtent().top : sign.GetExtent().bottom - inside.extent.top;
+        lack = std::max(lack, GapBetweenSigns / 2 - room);
+    });
+    if (lack > 0)
+        mark.SetPitchWithUndo(transaction, mark.GetPitch() + (sign.IsBelow() ? -lack : lack));
+}
+
+} // namespace
+
+LoudnessBehind::LoudnessBehind(const std::vector<const CMeasure*>& measures)
+{
+    for (const CMeasure* measure : measures) {
+        score = &measure->GetScore();
+        const CVerticalEventChunk* chord = FindFirstChord(*measure);
+        const CDynaSymbolChunk* mark = chord == nullptr ? nullptr : chord->GetMeasure()->GetDynamicAt(*chord);
+        if (chord != nullptr && (mark == nullptr || mark->GetMeasure()->GetIndex() < measure->GetIndex()))
+            firstChords.emplace_back(ScoreIdPath::To(*chord), Describe(*chord->GetMeasure(), mark));
+    }
+}
+
+/// Music without any dynamic is as loud as by an "mf", but nobody has written one. No piece begins with the sign of the
+/// one before it.
+LoudnessBehind::Dynamic LoudnessBehind::Describe(const CMeasure& firstBehind, const CDynaSymbolChunk* mark)
+{
+    const int32_t volume = mark == nullptr ? CNoteBaseChunk::DefaultVelocity : mark->GetVolume();
+    const CDynaSymbolChunk* shown = FindLasting(mark);
+    if (shown == nullptr)
+        return {volume, Kind::Mf, {}, HeightAt(12), true};
+    return {volume, shown->GetKind() == Kind::Fp ? Kind::P : shown->GetKind(), shown->GetName(), shown->GetPitch(),
+            shown->IsHidden() || BeginsMovement(firstBehind.GetSystem())};
+}
+
+void LoudnessBehind::Restore(CEditTransaction& transaction) const
+{
+    for (const auto& [path, wanted] : firstChords) {
+        const auto* chord = path.Find<CVerticalEventChunk>(*score);
+        if (chord == nullptr)
+            continue;
+        CMeasure& measure = *chord->GetMeasure();
+        const CDynaSymbolChunk* now = measure.GetDynamicAt(*chord);
+        if ((now == nullptr ? CNoteBaseChunk::DefaultVelocity : now->GetVolume()) == wanted.volume)
+            continue;
+        CDynaSymbolChunk& mark = InsertDynamic(transaction, measure, wanted.kind, chord->GetPosition());
+        if (!wanted.text.IsEmpty())
+            mark.SetNameWithUndo(transaction, wanted.text);
+        mark.SetVolumeWithUndo(transaction, wanted.volume);
+        mark.SetPitchWithUndo(transaction, wanted.height);
+        if (wanted.isHidden)
+            mark.SetHiddenWithUndo(transaction, true);
+        else
+            KeepOffNotes(transaction, mark);
+    }
+}
+
+} // namespace vx

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+#include "Score/Operations/ScoreAtomOperation.h"
+
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+namespace vx {
+
+class CDynaSymbolChunk;
+class CEditTransaction;
+class CMeasure;
+class CScore;
+
+/// A dynamic also holds for the music behind its measure. Where measures with dynamics come or go, that music stays as
+/// loud as it was, and its players see why:
+///
+///     const LoudnessBehind loudness({&next}); // the measures behind those that come or go
+///     ...                                     // the edit
+///     loudness.Restore(transaction);
+class LoudnessBehind
+{
+public:
+    explicit LoudnessBehind(const std::vector<const CMeasure*>& measures);
+    void Restore(CEditTransaction& transaction) const;
+
+private:
+    struct Dynamic
+    {
+        int32_t volume;
+        int32_t kind; ///< of the sign that shows it
+        CString text;
+        int32_t height;
+        bool isHidden;
+    };
+    static Dynamic Describe(const CMeasure& firstBehind, const CDynaSymbolChunk* mark);
+
+    CScore* score = nullptr;
+    std::vector<std::pair<ScoreIdPath, Dynamic>> firstChords; ///< of each staff, with what holds for them
+};
+
+} // namespace vx
