@@ -145,7 +145,7 @@ TEST_F(TempoHandover, NewBarsLeaveTheTempoOfTheMusicBehindThem)
     const auto addMark = [&](int bar, int32_t tempo) {
         AddChunk<CTempoMarkChunk>(Measure(0, bar), FirstNote).SetTempoData(duration::Quarter, 0, tempo, true);
     };
-    const auto pastes = [&](int bar, int at = 0) {
+    const auto pastes = [&](int bar, int at = 0, bool beforeBarline = true) {
         return [=] {
             Part().Relayout();
             for (const auto& measure : Bar(bar).GetMeasures())
@@ -156,6 +156,7 @@ TEST_F(TempoHandover, NewBarsLeaveTheTempoOfTheMusicBehindThem)
             for (const auto& measure : Bar(bar).GetMeasures())
                 measure->DeselectMeasure();
             clipboard.options.barPaste = clipboard.options.insertBars = true;
+            clipboard.options.beforeBarline = beforeBarline;
             clipboard.SetShowPasteDialog(false);
             clipboard.PasteBars(Part(), at, edit, false, {});
         };
@@ -183,6 +184,12 @@ TEST_F(TempoHandover, NewBarsLeaveTheTempoOfTheMusicBehindThem)
          }},
         {"a copy without a tempo, in the middle", pastes(4, 1), sounds("100 100 100 84 ", "3 84, ")},
     });
+    Bar(3).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    CheckEach({{"a copy at the start of another piece", pastes(0, 3, false), [&] {
+                    EXPECT_EQ(FindTempoAtStart(Bar(3)), 100);
+                    EXPECT_EQ(FindTempoAtStart(Bar(4)), 84);
+                }}});
+    Bar(3).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Single);
     addMark(0, 72);
     AddChunk<CTempoSymbolChunk>(Measure(0, 1), FirstNote, CTempoSymbolChunk::Presto).SetTempoValue(0);
     CheckEach({

@@ -660,7 +660,8 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     const int pastedEnd = barIndex + GetPart()->GetSystemManager().GetSystemCount();
     const TiesOverEdges ties(target.GetSystemManager(), barIndex, pastedEnd);
     const LinesOverEdges lines(target.GetSystemManager(), barIndex, pastedEnd);
-    const CSystem* following = options.insertBars ? target.GetSystemManager().GetSystem(barIndex) : nullptr;
+    CSystem* following = options.insertBars ? target.GetSystemManager().GetSystem(barIndex) : nullptr;
+    const int32_t formerTempo = following == nullptr ? 0 : FindTempoAtStart(*following);
     const bool bringsTitle = options.insertBars && !titlesOfPieces.empty();
     const bool isBeforePiece = following != nullptr && BeginsMovement(*following);
     const bool followsOnNewPage = bringsTitle && isBeforePiece && following->HasForcedBreak();
@@ -672,6 +673,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
         CSystem& first = *target.GetSystemManager().GetSystem(barIndex);
         head->GiveTo(transaction, first);
         KeepTempoAtStart(transaction, first, GetPart()->GetScore()->GetDefaultQuarterTempo());
+        ReturnToTempo(transaction, barIndex, *following, formerTempo);
     }
     if (bringsTitle)
         EndPieceBefore(transaction, *target.GetSystemManager().GetSystem(barIndex));
