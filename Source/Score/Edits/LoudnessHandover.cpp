@@ -3,15 +3,19 @@
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Layout/BarContents.h"
 #include "Score/Layout/Movements.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
+#include "Score/Staff.h"
 #include "Score/System.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vx {
 
@@ -19,15 +23,46 @@ namespace {
 
 using Kind = CDynaSymbolChunk::Kind;
 
+bool ChangesLoudness(const CLongChunkData& line)
+{
+    return (line.tag == tags::Hairpin || line.tag == tags::Crescendo) && line.IsComplete();
+}
+
+/// Chords under a hairpin that began earlier follow that.
+bool FollowsLineFrom(const CVerticalEventChunk& chord, int firstBar)
+{
+    for (const CDurationChunk* chunk : chord.CollectVoices()) {
+        for (const CLongChunkData* line : chunk->GetSpanners()) {
+            if (ChangesLoudness(*line) && line->GetStartMarker()->GetMeasure()->GetIndex() < firstBar)
+                return true;
+        }
+    }
+    return false;
+}
+
 CVerticalEventChunk* FindFirstChord(const CMeasure& from)
 {
     for (const CMeasure* measure = &from; measure != nullptr; measure = measure->GetNextSystemMeasure()) {
         for (CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
-            if (!event->CollectNotes().empty())
+            if (!event->CollectNotes().empty() && !FollowsLineFrom(*event, from.GetIndex()))
                 return event;
         }
     }
     return nullptr;
+}
+
+/// Whether a hairpin has left open how loud the music is now. Its players go on as they are; only the program returns
+/// to the mark before it.
+bool IsLeftOpen(const CDynaSymbolChunk& mark, const CMeasure& measure)
+{
+    const auto placeOf = [](const CMeasureChunk& chunk) {
+        return std::pair(chunk.GetMeasure()->GetIndex(), chunk.GetPosition());
+    };
+    const auto& lines = measure.GetStaff().GetSpanners();
+    return std::any_of(lines.begin(), lines.end(), [&](const auto& line) {
+        return ChangesLoudness(*line) && placeOf(*line->GetEndMarker()) > placeOf(mark) &&
+               line->GetStartMarker()->GetMeasure()->GetIndex() < measure.GetIndex();
+    });
 }
 
 /// An accent belongs to its own chord. Returns the sign that holds on behind it, or null.
@@ -70,34 +105,34 @@ LoudnessBehind::LoudnessBehind(const std::vector<const CMeasure*>& measures)
 {
     for (const CMeasure* measure : measures) {
         score = &measure->GetScore();
-        const CVerticalEventChunk* chord = FindFirstChord(*measure);
-        const CDynaSymbolChunk* mark = chord == nullptr ? nullptr : chord->GetMeasure()->GetDynamicAt(*chord);
-        if (chord != nullptr && (mark == nullptr || mark->GetMeasure()->GetIndex() < measure->GetIndex()))
-            firstChords.emplace_back(ScoreIdPath::To(*chord), Describe(*chord->GetMeasure(), mark));
+        dynamics.emplace_back(ScoreIdPath::To(*measure), Describe(*measure));
     }
 }
 
 /// Music without any dynamic is as loud as by an "mf", but nobody has written one. No piece begins with the sign of the
 /// one before it.
-LoudnessBehind::Dynamic LoudnessBehind::Describe(const CMeasure& firstBehind, const CDynaSymbolChunk* mark)
+LoudnessBehind::Dynamic LoudnessBehind::Describe(const CMeasure& measure)
 {
+    const CDynaSymbolChunk* mark = measure.GetStartDynamic();
     const int32_t volume = mark == nullptr ? CNoteBaseChunk::DefaultVelocity : mark->GetVolume();
     const CDynaSymbolChunk* shown = FindLasting(mark);
     if (shown == nullptr)
         return {volume, Kind::Mf, {}, HeightAt(12), true};
     return {volume, shown->GetKind() == Kind::Fp ? Kind::P : shown->GetKind(), shown->GetName(), shown->GetPitch(),
-            shown->IsHidden() || BeginsMovement(firstBehind.GetSystem())};
+            shown->IsHidden() || BeginsMovement(measure.GetSystem()) || IsLeftOpen(*shown, measure)};
 }
 
 void LoudnessBehind::Restore(CEditTransaction& transaction) const
 {
-    for (const auto& [path, wanted] : firstChords) {
-        const auto* chord = path.Find<CVerticalEventChunk>(*score);
+    for (const auto& [path, wanted] : dynamics) {
+        const auto* firstBehind = path.Find<CMeasure>(*score);
+        const CVerticalEventChunk* chord = firstBehind == nullptr ? nullptr : FindFirstChord(*firstBehind);
         if (chord == nullptr)
             continue;
         CMeasure& measure = *chord->GetMeasure();
         const CDynaSymbolChunk* now = measure.GetDynamicAt(*chord);
-        if ((now == nullptr ? CNoteBaseChunk::DefaultVelocity : now->GetVolume()) == wanted.volume)
+        const bool isItsOwn = now != nullptr && now->GetMeasure()->GetIndex() >= firstBehind->GetIndex();
+        if (isItsOwn || (now == nullptr ? CNoteBaseChunk::DefaultVelocity : now->GetVolume()) == wanted.volume)
             continue;
         CDynaSymbolChunk& mark = InsertDynamic(transaction, measure, wanted.kind, chord->GetPosition());
         if (!wanted.text.IsEmpty())

@@ -9,7 +9,6 @@
 
 namespace vx {
 
-class CDynaSymbolChunk;
 class CEditTransaction;
 class CMeasure;
 class CScore;
@@ -35,10 +34,10 @@ private:
         int32_t height;
         bool isHidden;
     };
-    static Dynamic Describe(const CMeasure& firstBehind, const CDynaSymbolChunk* mark);
+    static Dynamic Describe(const CMeasure& measure);
 
     CScore* score = nullptr;
-    std::vector<std::pair<ScoreIdPath, Dynamic>> firstChords; ///< of each staff, with what holds for them
+    std::vector<std::pair<ScoreIdPath, Dynamic>> dynamics; ///< that hold where each of the measures begins
 };
 
 } // namespace vx
