@@ -115,9 +115,26 @@ private:
             StandsInSmallStaff(note.head))
             return;
         const int flags = CountFlags(note, staff);
-        if (flags == 0 && (!LeadsToNote(note, staff) || IsQuarterRest(note.Box(), staff)))
+        if ((flags == 0 && (!LeadsToNote(note, staff) || IsQuarterRest(note.Box(), staff))) || IsOfAccidental(note))
             return;
         Take(note, flags == 0 || !HasSlash(note, staff.context), flags);
+    }
+
+    /// Whole notes are found later, and only then take the accidentals that stand before them. The lower strokes of a
+    /// natural look like a small head.
+    bool IsOfAccidental(const SmallNote& note) const
+    {
+        const int space = staff.context.Space();
+        const CPoint head = note.head.Center();
+        const AccidentalSpotter spotter(staff.context, *set.engine);
+        const auto holdsHead = [&](const SpottedAccidental& sign) {
+            return sign.IsPlain() && sign.rect.Contains(head);
+        };
+        const auto isInRow = [&](int y) {
+            const AccidentalSpotter::Row signs = spotter.Along(y, {head.x - space, head.x + space});
+            return std::any_of(signs.begin(), signs.end(), holdsHead);
+        };
+        return isInRow(head.y - space / 2) || isInRow(head.y - space);
     }
 
     /// Only small notes have a stroke through their flag. But the signs of a sharp, a rest or an f cross each other,
