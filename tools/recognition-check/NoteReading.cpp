@@ -1,6 +1,7 @@
 #include "NoteReading.h"
 
 #include "Recognition/marks/Articulations.h"
+#include "Score/ScoreUnits.h"
 
 #include <climits>
 #include <map>
@@ -43,8 +44,10 @@ std::string ValueWord(int durationCode) { return std::to_string(1 << std::max(0,
 
 NoteWord WordOf(const CLocStem& stem, const CLocNote& note)
 {
-    NoteWord word{std::to_string(note.position - MiddlePosition), ValueWord(stem.DurationCode(stem.FreeEnd())),
-                  std::string(stem.dots, '.'), AccidentalWords.at(note.accidental), ""};
+    const bool isHalfAmongQuarters = !note.filled && stem.FilledNotes() > 0;
+    const int code = isHalfAmongQuarters ? duration::Half : stem.DurationCode(stem.FreeEnd());
+    NoteWord word{std::to_string(note.position - MiddlePosition), ValueWord(code), std::string(stem.dots, '.'),
+                  AccidentalWords.at(note.accidental), ""};
     for (const auto& [mark, text] : MarkWords)
         word.marks += stem.marks & mark ? text : "";
     return word;

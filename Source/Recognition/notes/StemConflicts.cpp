@@ -434,12 +434,17 @@ CLocStem SplitStemAtGap(CLocStem& stem, Interval gap)
     return lower;
 }
 
-/// The heads of a chord are all hollow or all filled. Where two half notes touch, one of them may look filled.
-void TurnHollowIfMostAre(CLocStem& stem)
+/// The heads of a chord are all hollow or all filled. Where two half notes touch, one of them may look filled. Only two
+/// voices that share a stem have both on it, and then their ink leaves no doubt.
+void SettleFill(CLocStem& stem, const StaveParams& staff)
 {
-    if (2 * stem.FilledNotes() < stem.notes.Count())
-        for (CLocNote& note : stem.notes)
-            note.filled = false;
+    constexpr int LeastFilledInk = 750; // per mille of the box; a hollow head has about 500
+    const int filled = stem.FilledNotes();
+    if (filled == 0 || filled == stem.notes.Count())
+        return;
+    const bool mostAreHollow = 2 * filled < stem.notes.Count();
+    for (CLocNote& note : stem.notes)
+        note.filled = !mostAreHollow && staff.image->BlackPerMille(RectToXYWH(note.headRect)) >= LeastFilledInk;
 }
 
 /// The strokes of two letters, one below the other, look like the stem of the "o" beside them.
@@ -478,9 +483,10 @@ bool CheckStem(CLocStem& stem, const StaffLocData& data)
     RemoveHeadsInAccidentals(stem);
     stem.UpdateDirection();
     RemoveMisplacedHeads(stem);
-    TurnHollowIfMostAre(stem);
+    SettleFill(stem, staff);
     stem.filledHeads = stem.FilledNotes() > 0;
-    stem.RemoveNotesByFill(stem.filledHeads);
+    if (stem.HasBeams() || stem.flags > 0) // whose loop looks like a hollow head
+        stem.RemoveNotesByFill(stem.filledHeads);
     if (stem.notes.IsEmpty() || HasHeadsAtFreeEnd(stem, staff) || IsTooShort(stem, staff) ||
         JoinsTwoVerses(stem, data) || IsOfChordName(stem, data))
         return true;

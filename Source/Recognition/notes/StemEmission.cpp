@@ -128,10 +128,25 @@ bool IsOfTwoVoices(const CLocStem& chord, const StaffLocData& staff)
     return onStaff.ofTwoStems > 4 * onStaff.ofOneStem && inBar.ofOneStem + inBar.single == 0;
 }
 
+/// Where a half note and a quarter stand on one stem, each belongs to another voice.
+std::vector<CLocStem> DivideByFill(const CLocStem& stem)
+{
+    std::vector<CLocStem> voices(2, stem);
+    for (const bool filled : {false, true}) {
+        CLocStem& voice = voices[filled];
+        voice.RemoveNotesByFill(filled);
+        voice.filledHeads = filled;
+        voice.UpdateDots();
+    }
+    return voices;
+}
+
 /// Whole notes have no stems to tell their voices. Two of them have one each where the others do, or where both have a
 /// fermata.
 std::vector<CLocStem> DivideIntoVoices(const CLocStem& chord, const StaffLocData& staff)
 {
+    if (!chord.HasBeams() && chord.FilledNotes() > 0 && chord.FilledNotes() < chord.notes.Count())
+        return DivideByFill(chord);
     if (!chord.stemless || chord.notes.Count() != 2 ||
         ((chord.marks & Fermatas) != Fermatas && !IsOfTwoVoices(chord, staff)))
         return {chord};

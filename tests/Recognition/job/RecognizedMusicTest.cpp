@@ -1058,6 +1058,12 @@ TEST_F(RecognizedMusic, VoicesInUnisonKeepTheirTimes)
     }
 }
 
+TEST_F(RecognizedMusic, AHalfNoteAndAQuarterMayShareAStem)
+{
+    const RecognizedScore result({{{"", {TestPageFile("stems-of-two-voices")}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "2:70 2:72 & 4:63 4:62 4:65 4:67 | 4:72 4:70 4:69 4:67 & 2:65 2:62");
+}
+
 TEST_F(RecognizedMusic, ANaturalBeforeAWholeNoteIsNoMetreAndADupletCompletesItsBar)
 {
     const RecognizedScore result({{{"", {TestPageFile("naturals-whole")}}}});

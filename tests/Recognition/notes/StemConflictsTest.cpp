@@ -110,7 +110,7 @@ TEST_F(DrawnStems, KeepOnlyTheHeadsThatSuitThem)
         {180, 260, "L130", "up 130"},
         {180, 260, "L130 R131", "up 131 130"},          // a second
         {160, 260, "L130 L132 R135", "up 132 130"},     // on the wrong side without a neighbour
-        {160, 260, "L130 l134", "up 130"},              // hollow among filled ones
+        {160, 260, "L130 l134", "up 134 130"},          // of two voices
         {160, 260, "l130 L132 l134", "up 134 132 130"}, // filled by the touch of its neighbour
         {200, 280, "L136", "gone"},                     // at the free end
         {228, 260, "L130", "gone"},                     // too short
