@@ -3,8 +3,6 @@
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocMgrSet.h"
 
-#include <climits>
-
 namespace vx {
 
 namespace {
@@ -22,8 +20,7 @@ int MeanSpace(const StaffTable& staves)
 
 } // namespace
 
-LooseGlyphs::LooseGlyphs(const CLocMgrSet& set, bool alsoOnStaves)
-    : set(set), largestPair(LargestPair * MeanSpace(set.Staves()))
+LooseGlyphs::LooseGlyphs(const CLocMgrSet& set, bool alsoOnStaves) : largestPair(LargestPair * MeanSpace(set.Staves()))
 {
     for (const Rect16& rect : CollectCandidates(set.Image(), set.Staves(), alsoOnStaves))
         all.push_back({rect});
@@ -46,24 +43,6 @@ std::vector<const LooseGlyphs::Glyph*> LooseGlyphs::PartnersOf(size_t index) con
             partners.push_back(&*second);
     }
     return partners.size() > MostPartners ? std::vector<const Glyph*>() : partners;
-}
-
-int LooseGlyphs::NearestStaff(const CRect& rect) const
-{
-    const CPoint point = rect.Center();
-    const auto middleOf = [](const StaffSegment& lines) { return (lines.Top() + lines.Bottom()) / 2; };
-    int nearest = 0;
-    long long least = LLONG_MAX;
-    for (int i = 0; i < set.StaffCount(); ++i) {
-        const StaffSegment &first = set.Staves()[i].First(), &last = set.Staves()[i].Last();
-        const long long dx = std::max({0, first.x - point.x, point.x - last.x});
-        const long long dy = point.y - (point.x < first.x  ? middleOf(first)
-                                        : point.x > last.x ? middleOf(last)
-                                                           : (middleOf(first) + middleOf(last)) / 2);
-        if (dx * dx + dy * dy < least)
-            nearest = i, least = dx * dx + dy * dy;
-    }
-    return nearest;
 }
 
 } // namespace vx

@@ -35,10 +35,8 @@ public:
 
     /// Those behind it in the list with which it may be one glyph.
     std::vector<const Glyph*> PartnersOf(size_t index) const;
-    int NearestStaff(const CRect& rect) const;
 
 private:
-    const CLocMgrSet& set;
     const int largestPair; // pixels
 };
 

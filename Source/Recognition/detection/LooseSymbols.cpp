@@ -100,7 +100,7 @@ std::vector<XYWHRect> LooseSymbolSearch::FindAll()
 void LooseSymbolSearch::JoinHalvesOfChords()
 {
     for (LooseGlyphs::Glyph& left : glyphs.all) {
-        const int space = set.StaffData(glyphs.NearestStaff(left.rect)).context.Space();
+        const int space = set.NearestStaff(left.rect)->context.Space();
         const auto isOtherHalf = [&](const LooseGlyphs::Glyph& right) {
             const int gap = right.rect.left - left.rect.right;
             return !right.isTaken && gap >= 0 && 2 * gap <= space && right.rect.Width() <= WidestHalf * space &&
@@ -157,7 +157,7 @@ LooseSymbolSearch::Measured LooseSymbolSearch::Measure(const CRect& rect) const
 {
     if (rect.IsEmpty())
         return {};
-    const int staff = glyphs.NearestStaff(rect);
+    const int staff = set.NearestStaff(rect)->staffIndex;
     Measured measured{CShapeAnalyzer(set.StaffData(staff).context, rect).ClassifyRest()};
     // A network is asked about whole notes, and where it matters in which order, it is to be asked only once.
     if (!measured.rest && IsWorkShared()) {
@@ -174,7 +174,7 @@ bool LooseSymbolSearch::Take(CRect& rect, const Measured& measured)
     set.StopIfCancelled();
     if (rect.IsEmpty())
         return false;
-    const int staff = glyphs.NearestStaff(rect);
+    const int staff = set.NearestStaff(rect)->staffIndex;
     const bool mayHoldWholeNotes = measured.headsWithoutWholeNote != wholeNoteFinder.HeadsLearned();
     return TakeRest(measured.rest, staff) || (mayHoldWholeNotes && TakeWholeNotes(rect, staff)) ||
            TakeArpeggio(rect, staff) || TakeMeasureRepeat(rect, staff);
@@ -303,11 +303,11 @@ void LooseSymbolSearch::AskNetworks()
     ShareWork(int(glyphs.all.size()), [&](int i) {
         const CRect& rect = glyphs.all[i].rect;
         if (!glyphs.all[i].isTaken)
-            rests[i] = CShapeAnalyzer(set.StaffData(glyphs.NearestStaff(rect)).context, rect).RestByNetwork(set);
+            rests[i] = CShapeAnalyzer(set.NearestStaff(rect)->context, rect).RestByNetwork(set);
     });
     for (size_t i = 0; i < rests.size(); ++i)
         if (const FoundRest& rest = rests[i]) {
-            const int staff = glyphs.NearestStaff(glyphs.all[i].rect);
+            const int staff = set.NearestStaff(glyphs.all[i].rect)->staffIndex;
             set.rests.AddRest(staff, rest.rect, KindByPrintedLines(rest, staff), rest.code);
             glyphs.all[i].isTaken = true;
         }
@@ -323,8 +323,9 @@ void LooseSymbolSearch::AskNetworks()
         }
 
     if (set.options.text)
-        glyphs.TakeIf(
-            [&](const CRect& rect) { return set.singleDigits.TryAdd(RectToXYWH(rect), glyphs.NearestStaff(rect)); });
+        glyphs.TakeIf([&](const CRect& rect) {
+            return set.singleDigits.TryAdd(RectToXYWH(rect), set.NearestStaff(rect)->staffIndex);
+        });
 }
 
 } // namespace

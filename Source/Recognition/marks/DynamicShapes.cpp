@@ -198,7 +198,7 @@ void FindDynamicsByShape(CLocMgrSet& set)
     SymbolAnalyser analyser(set);
     const auto isMark = [&](CRect& glyph) {
         set.StopIfCancelled();
-        return !glyph.IsEmpty() && analyser.Analyse(glyph, glyphs.NearestStaff(glyph));
+        return !glyph.IsEmpty() && analyser.Analyse(glyph, set.NearestStaff(glyph)->staffIndex);
     };
     glyphs.TakeIf([&](CRect glyph) { return isMark(glyph); });
     glyphs.RemoveTaken();
