@@ -54,6 +54,7 @@ public:
     std::vector<CDocument*> CollectDocuments() const;
     int CountDocuments(uint32_t kinds) const;
     /// Returns null when the window cannot be made. See AssignMidiViewPartAndTrack for what it shows.
+    /// (Vexmora4DocMidiViews.cpp)
     CMidiView* OpenMidiView(CVexmora4Doc& document, MidiViewKind kind, CMidiPart* part = nullptr,
                             CMidiTrack* track = nullptr);
     void UpdateAllDocuments(int64_t hint = 0, CObject* object = nullptr); ///< Tells all their views.

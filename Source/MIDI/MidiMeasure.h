@@ -88,7 +88,7 @@ public:
     };
     void AddNoteStatistics(NoteStatistics& statistics) const;
     /// What the score's measure sings when it is played again, pass being how often it was played before. A free track
-    /// has its words in TrackLyrics.
+    /// has its words in TrackLyrics. (Events/MidiTextEvents.cpp)
     std::vector<MidiLyricSyllable> CollectLyrics(int pass) const;
 
     /// What the measures before it had left in force when it was last derived from the score: clef, key, dynamic.

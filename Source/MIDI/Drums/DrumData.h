@@ -61,6 +61,7 @@ struct CDrumData
     CString FormatRange(int firstNumber) const; ///< its line in the list of a plan, by the numbers of its measures
 
     /// Adds the percussion notes of some bars of a track, or with null of all tracks. The bars count from 0.
+    /// (DrumNotes.cpp)
     void AddNotesOf(const CMidi& midi, CMidiTrack* track, int firstBar, int count);
 
     // Its file

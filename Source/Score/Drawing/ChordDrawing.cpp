@@ -1,4 +1,4 @@
-// Events, chords, notes, rests and time signatures on the page: their hit items, their handles and their drawing.
+// Events, chords, notes and rests on the page: their hit items, their handles and their drawing.
 
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
@@ -7,7 +7,6 @@
 #include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
-#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/DocumentSettings.h"
@@ -373,29 +372,6 @@ void CRestChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
     }
     if (GetFermata() != 0)
         DrawArticulations(context, MiddleX(item), FindStartOfMarks(*this), nullptr, FindFermata(*this));
-}
-
-// Time signatures
-
-int32_t CTimeSignatureChunk::GetWidth(int32_t unit) const
-{
-    const int32_t longer = std::max(numerator, denominator);
-    const int32_t digits = longer < 10 ? 1 : longer < 100 ? 2 : 3;
-    return unit * (1 + 3 * digits) / 2;
-}
-
-void CTimeSignatureChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit)
-{
-    items.Add(*this, x, HeightAt(-1), x + GetWidth(unit), HeightAt(9), x);
-}
-
-void CTimeSignatureChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
-{
-    const bool onTablature = item.GetStaffLine().GetStaff().IsTablature();
-    if (onTablature && !ShowsTablatureRhythm(context, drawFlags))
-        return;
-    const ChunkColour colour(context, drawFlags);
-    DrawTimeSignature(context, MiddleX(item), numerator, denominator, onTablature);
 }
 
 } // namespace vx

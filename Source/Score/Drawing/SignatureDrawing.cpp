@@ -1,14 +1,19 @@
-// Clefs and key signatures on the page: how much room they take, and how they are drawn, hit and dragged.
+// Clefs, key signatures and time signatures on the page: how much room they take, and how they are drawn, hit and
+// dragged.
 
 #include "MIDI/NoteNames.h"
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/StaffSymbols.h"
+#include "Score/Drawing/TablatureRhythm.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/PaintItem.h"
+#include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
+#include "Score/Staff.h"
 
 #include <algorithm>
 
@@ -16,7 +21,7 @@ namespace vx {
 
 namespace {
 
-// The hit items of both cover the staff.
+// The hit items of all cover the staff.
 constexpr int32_t BelowStaff = HeightAt(-1);
 constexpr int32_t AboveStaff = HeightAt(9);
 
@@ -149,6 +154,29 @@ bool CKeySignatureChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool)
 {
     const bool isOwnCommand = tool.command >= commands::PaletteKeyNatural && tool.command <= commands::PaletteKeyFlat7;
     return tool.HasAny(editmode::Properties) || TakesTool(tool, isOwnCommand);
+}
+
+// Time signatures
+
+int32_t CTimeSignatureChunk::GetWidth(int32_t unit) const
+{
+    const int32_t longer = std::max(numerator, denominator);
+    const int32_t digits = longer < 10 ? 1 : longer < 100 ? 2 : 3;
+    return unit * (1 + 3 * digits) / 2;
+}
+
+void CTimeSignatureChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit)
+{
+    items.Add(*this, x, BelowStaff, x + GetWidth(unit), AboveStaff, x);
+}
+
+void CTimeSignatureChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
+{
+    const bool onTablature = item.GetStaffLine().GetStaff().IsTablature();
+    if (onTablature && !ShowsTablatureRhythm(context, drawFlags))
+        return;
+    const ChunkColour colour(context, drawFlags);
+    DrawTimeSignature(context, (item.left + item.right) / 2, numerator, denominator, onTablature);
 }
 
 } // namespace vx

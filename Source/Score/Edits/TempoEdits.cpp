@@ -54,6 +54,11 @@ void CTempoMarkChunk::ChangeForAllWithUndo(CEditTransaction& transaction, int32_
         mark->ChangeWithUndo(transaction, unit, dots, beats);
 }
 
+void CTempoMarkChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)
+{
+    ChangeForAllWithUndo(transaction, beatUnit, beatDots, QuarterBpmToUnit(quarters, beatUnit, beatDots));
+}
+
 void CTempoMarkChunk::SetShownWithUndo(CEditTransaction& transaction, bool on)
 {
     transaction.Run<COpTempoMarkData>(*this, TempoMarkData{beatUnit, beatDots, beatsPerMinute, on});
@@ -78,6 +83,11 @@ void CTempoSymbolChunk::SetTempoValueForAllWithUndo(CEditTransaction& transactio
         word->SetTempoValueWithUndo(transaction, quarters);
 }
 
+void CTempoSymbolChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)
+{
+    SetTempoValueForAllWithUndo(transaction, std::min(quarters, MostBeatsPerMinute));
+}
+
 // Rubato marks
 
 CTempoRubatoChunk* CTempoRubatoChunk::Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position,
@@ -92,6 +102,16 @@ CTempoRubatoChunk* CTempoRubatoChunk::Insert(CEditTransaction& transaction, CMea
 void CTempoRubatoChunk::SetRubatoWithUndo(CEditTransaction& transaction, int32_t permill)
 {
     transaction.Run<COpTempoRubatoData>(*this, std::clamp(permill, -MostRubato, MostRubato));
+}
+
+void CTempoRubatoChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)
+{
+    const int32_t base = GetBaseTempo();
+    if (base <= 0 || quarters == ApplyTo(base))
+        return;
+    // ApplyTo cuts its result off towards the base, so a slower tempo needs a little more.
+    const int64_t permill = (int64_t{quarters - base} * 1000 - (quarters < base ? 500 + base - 1 : 0)) / base;
+    SetRubatoWithUndo(transaction, static_cast<int32_t>(std::clamp<int64_t>(permill, -MostRubato, MostRubato)));
 }
 
 } // namespace vx

@@ -93,7 +93,7 @@ public:
     /// Takes over endings, repeats and jumps of another barline that this one replaces.
     void MergeFrom(CBarlineChunk& other);
 
-    // Edits
+    // Edits: Edits/BarlineEdits.cpp
     void SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value);
     void SetEndingClosedWithUndo(CEditTransaction& transaction, bool on);
     void SetEndingNumbersWithUndo(CEditTransaction& transaction, uint32_t bits);

@@ -54,7 +54,7 @@ public:
     void SetStringPitches(const std::vector<uint8_t>& pitches) { stringPitches = pitches; }
     static int DefaultTabStringPitch(int lineCount, int string); ///< Returns 0 when there is no such string.
 
-    // Edits
+    // Edits: Edits/SignatureEdits.cpp
     static CClefChunk* Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position, Kind kind);
     void ChangeKindWithUndo(CEditTransaction& transaction, Kind newKind);
     void SetStringPitchWithUndo(CEditTransaction& transaction, int string, uint8_t pitch);

@@ -19,7 +19,7 @@ public:
     int32_t GetAppearanceInForce() const; ///< A setting::ChordAppearanceChoice.
     CString BuildDocumentChordName() const;
 
-    // Edits
+    // Edits: Edits/SignEdits.cpp
     static CGuitarChordChunk& Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position,
                                      const CGuitarChunkData& chord, int32_t appearance = 0);
     void ChangeWithUndo(CEditTransaction& transaction, const CGuitarChunkData& newChord, int32_t newAppearance);
@@ -27,6 +27,7 @@ public:
                              CPasteAssociationsMap& pasted) const override;
     bool DeleteWithUndo(CEditTransaction& transaction) override;
 
+    // On the page: Drawing/GuitarChordDrawing.cpp
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
     bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;

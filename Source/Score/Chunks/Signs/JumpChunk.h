@@ -60,7 +60,7 @@ public:
     int32_t GetXOffset() const { return xOffset; } ///< Returns its distance from the barline.
     void SetPlace(int32_t newHeight, int32_t offset);
 
-    // Edits
+    // Edits: Edits/BarlineEdits.cpp
     void SetHiddenWithUndo(CEditTransaction& transaction, bool on);
     void CopyToBarline(CBarlineChunk& target, CEditTransaction& transaction) const;
     bool DeleteWithUndo(CEditTransaction& transaction) override;

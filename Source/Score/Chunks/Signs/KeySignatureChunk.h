@@ -57,7 +57,7 @@ public:
     using Alterations = std::array<int, 11 * StepsInOctave>; ///< of the diatonic steps, from a C on
     void FillAccidentals(Alterations& steps) const;          ///< Sets +1 or -1 for those that it alters.
 
-    // Edits. Afterwards the staff's key signatures are chained anew.
+    // Edits: Edits/SignatureEdits.cpp. Afterwards the staff's key signatures are chained anew.
     static CKeySignatureChunk* Insert(CEditTransaction& transaction, CMeasure& measure);
     void ChangeWithUndo(CEditTransaction& transaction, int newCount, Kind newKind, bool showAtLineEnd);
     /// Gives the measure a key signature of its own, unless it has one, with the values of this one.

@@ -1,7 +1,5 @@
 #include "Score/Chunks/Signs/TempoChange.h"
 
-#include "Score/Chunks/Signs/TempoMarkChunk.h"
-#include "Score/Chunks/Signs/TempoRubatoChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -50,11 +48,6 @@ int32_t FindTempoBefore(const CSystem& place, int32_t before, bool orATempo)
     return place.GetPart().GetScore()->GetDefaultQuarterTempo();
 }
 
-int32_t FindTempoBefore(const CMeasureChunk& element, bool orATempo)
-{
-    return FindTempoBefore(element.GetMeasure()->GetSystem(), element.GetPosition(), orATempo);
-}
-
 } // namespace
 
 bool CountsMore(const CMeasureChunk& change, const CMeasureChunk& other)
@@ -92,6 +85,11 @@ int32_t FindTempoAtStart(const CSystem& bar)
                              : FindTempoBefore(bar, INT32_MIN, true);
 }
 
+int32_t FindTempoBefore(const CMeasureChunk& element, bool orATempo)
+{
+    return FindTempoBefore(element.GetMeasure()->GetSystem(), element.GetPosition(), orATempo);
+}
+
 int32_t UnitBpmToQuarter(int32_t beats, int32_t beatUnit, int32_t dots)
 {
     return static_cast<int32_t>(int64_t{beats} * DurationLength(beatUnit, dots) / QuarterNote);
@@ -101,43 +99,6 @@ int32_t QuarterBpmToUnit(int32_t quarters, int32_t beatUnit, int32_t dots)
 {
     const int64_t beats = int64_t{quarters} * QuarterNote / std::max(DurationLength(beatUnit, dots), 1);
     return static_cast<int32_t>(std::clamp<int64_t>(beats, 1, MostBeatsPerMinute));
-}
-
-int32_t CTempoMarkChunk::GetTempo() const { return UnitBpmToQuarter(beatsPerMinute, beatUnit, beatDots); }
-
-void CTempoMarkChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)
-{
-    ChangeForAllWithUndo(transaction, beatUnit, beatDots, QuarterBpmToUnit(quarters, beatUnit, beatDots));
-}
-
-int32_t CTempoSymbolChunk::GetTempo() const
-{
-    if (tempo != 0 || GetMeasure() == nullptr)
-        return tempo;
-    return kind == ATempo ? FindTempoBefore(*this, false) : GetMeasure()->GetScore().GetDefaultQuarterTempo();
-}
-
-void CTempoSymbolChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)
-{
-    SetTempoValueForAllWithUndo(transaction, std::min(quarters, MostBeatsPerMinute));
-}
-
-int32_t CTempoRubatoChunk::GetBaseTempo() const
-{
-    constexpr int32_t TempoOutsideScore = 120;
-    if (GetMeasure() == nullptr || GetMeasure()->FindScore() == nullptr)
-        return TempoOutsideScore;
-    return FindTempoBefore(*this, true);
-}
-
-void CTempoRubatoChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)
-{
-    const int32_t base = GetBaseTempo();
-    if (base <= 0 || quarters == ApplyTo(base))
-        return;
-    // ApplyTo cuts its result off towards the base, so a slower tempo needs a little more.
-    const int64_t permill = (int64_t{quarters - base} * 1000 - (quarters < base ? 500 + base - 1 : 0)) / base;
-    SetRubatoWithUndo(transaction, static_cast<int32_t>(std::clamp<int64_t>(permill, -MostRubato, MostRubato)));
 }
 
 } // namespace vx

@@ -32,6 +32,9 @@ bool IsOverruledTempo(const CMeasureChunk& change);
 /// Returns the tempo in which the music of a bar begins, without what a rubato makes of it.
 int32_t FindTempoAtStart(const CSystem& bar);
 
+/// Returns the tempo that was last stated before an element, on any staff; if asked, also by an "a tempo".
+int32_t FindTempoBefore(const CMeasureChunk& element, bool orATempo);
+
 /// Converts a tempo that counts a written value (see DurationLength) into one that counts quarter notes, and back.
 int32_t UnitBpmToQuarter(int32_t beats, int32_t beatUnit, int32_t dots);
 int32_t QuarterBpmToUnit(int32_t quarters, int32_t beatUnit, int32_t dots);

@@ -17,6 +17,8 @@ void CTempoMarkChunk::SetTempoData(int32_t unit, int32_t dots, int32_t beats, bo
     shown = isShown;
 }
 
+int32_t CTempoMarkChunk::GetTempo() const { return UnitBpmToQuarter(beatsPerMinute, beatUnit, beatDots); }
+
 uint32_t CTempoMarkChunk::GetCommandId() const { return commands::PaletteMetronomeMark; }
 
 void CTempoMarkChunk::ReadBody(CEnfInStream& stream)

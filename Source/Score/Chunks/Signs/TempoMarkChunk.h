@@ -20,7 +20,6 @@ public:
 
     bool CountsWithNotes() const override { return shown; }
     int32_t GetTempo() const override;
-    void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override;
 
     // Edits: Edits/TempoEdits.cpp
     static CTempoMarkChunk* Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position);
@@ -29,6 +28,7 @@ public:
     void ChangeForAllWithUndo(CEditTransaction& transaction, int32_t unit, int32_t dots, int32_t beats);
     void SetShownWithUndo(CEditTransaction& transaction, bool on);
     bool DeleteWithUndo(CEditTransaction& transaction) override;
+    void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override;
 
     // On the page: Drawing/MarkDrawing.cpp
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;

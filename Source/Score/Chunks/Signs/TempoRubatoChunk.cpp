@@ -2,6 +2,7 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Measure.h"
 
 #include <algorithm>
 
@@ -23,6 +24,14 @@ int32_t CTempoRubatoChunk::RubatoFromHeight(int32_t height)
 int32_t CTempoRubatoChunk::HeightFromRubato(int32_t permill)
 {
     return SlowestHeight + (std::clamp(permill, -MostRubato, MostRubato) + MostRubato) * CurveHeight / (2 * MostRubato);
+}
+
+int32_t CTempoRubatoChunk::GetBaseTempo() const
+{
+    constexpr int32_t TempoOutsideScore = 120;
+    if (GetMeasure() == nullptr || GetMeasure()->FindScore() == nullptr)
+        return TempoOutsideScore;
+    return FindTempoBefore(*this, true);
 }
 
 int32_t CTempoRubatoChunk::ApplyTo(int32_t baseTempo) const

@@ -25,12 +25,12 @@ public:
     int32_t GetBaseTempo() const;
     int32_t GetTempo() const override { return ApplyTo(GetBaseTempo()); }
     int32_t ApplyTo(int32_t baseTempo) const;
-    void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override;
 
     // Edits: Edits/TempoEdits.cpp
     static CTempoRubatoChunk* Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position,
                                      int32_t permill);
     void SetRubatoWithUndo(CEditTransaction& transaction, int32_t permill);
+    void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override;
 
     // On the page: Drawing/MarkDrawing.cpp
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;

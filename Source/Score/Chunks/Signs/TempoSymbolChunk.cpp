@@ -3,7 +3,9 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Resources/SymbolCommands.h"
+#include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
+#include "Score/Score.h"
 #include "Score/ScoreUnits.h"
 
 #include <algorithm>
@@ -39,6 +41,13 @@ CTempoSymbolChunk::CTempoSymbolChunk(int32_t id, Kind newKind)
     tempo = ProgramSettings().GetInt(kind == ATempo ? app_setting::ATempoBeats
                                                     : app_setting::FirstTempoWord + kind - Lento);
     CTempoSymbolChunk::UpdateWidth();
+}
+
+int32_t CTempoSymbolChunk::GetTempo() const
+{
+    if (tempo != 0 || GetMeasure() == nullptr)
+        return tempo;
+    return kind == ATempo ? FindTempoBefore(*this, false) : GetMeasure()->GetScore().GetDefaultQuarterTempo();
 }
 
 void CTempoSymbolChunk::SetName(const CString& newText)

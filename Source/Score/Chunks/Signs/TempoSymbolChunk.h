@@ -28,16 +28,18 @@ public:
     /// before it.
     int32_t GetTempoValue() const { return tempo; }
     void SetTempoValue(int32_t quarters) { tempo = quarters; }
-    void SetTempoValueWithUndo(CEditTransaction& transaction, int32_t quarters);
-    /// Equal words that other players have at this moment change, too: only one of them counts.
-    void SetTempoValueForAllWithUndo(CEditTransaction& transaction, int32_t quarters);
     int32_t GetTempo() const override;
-    void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override;
 
     CString GetName() const override { return text; } ///< Empty when it shows the word of its kind.
     void SetName(const CString& newText) override;
     void UpdateWidth() override;
     uint32_t GetCommandId() const override;
+
+    // Edits: Edits/TempoEdits.cpp
+    void SetTempoValueWithUndo(CEditTransaction& transaction, int32_t quarters);
+    /// Equal words that other players have at this moment change, too: only one of them counts.
+    void SetTempoValueForAllWithUndo(CEditTransaction& transaction, int32_t quarters);
+    void SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters) override;
 
     // On the page: Drawing/MarkDrawing.cpp
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;

@@ -47,13 +47,13 @@ public:
     static void InsertAt(CSystem& bar, const std::shared_ptr<CTimeSignatureChunk>& signature);
     void Remove(); ///< Its bars get the time signature before it.
 
-    // Edits
+    // Edits: Edits/SignatureEdits.cpp
     static CTimeSignatureChunk* Insert(CEditTransaction& transaction, CSystem& bar);
     void ChangeWithUndo(CEditTransaction& transaction, int32_t newNumerator, int32_t newDenominator, bool showAtEnd);
     void SetHiddenWithUndo(CEditTransaction& transaction, bool on);
     bool DeleteWithUndo(CEditTransaction& transaction) override;
 
-    // On the page: Drawing/ChordDrawing.cpp
+    // On the page: Drawing/SignatureDrawing.cpp
     int32_t GetWidth(int32_t unit) const;
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit); ///< It begins at x.
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;

@@ -29,7 +29,8 @@ struct MeasurePosition
 ///
 /// Two markers in measures say where it starts and ends; beams, ties, glissandi and tremolos have none and follow their
 /// notes. In every measure from the first to the last it has a piece, which draws it there and is never stored. Pieces
-/// and covered chunks follow by themselves whenever one of those measures changes (CMeasure::ContentsChanged).
+/// and covered chunks follow by themselves (LongChunkPieces.cpp) whenever one of those measures changes
+/// (CMeasure::ContentsChanged).
 ///
 /// A kind says how its pieces look (CreatePiece) and what it covers (Covers).
 class CLongChunkData : public CScoreObject

@@ -37,7 +37,7 @@ public:
     int32_t GetProperty(int which) const override { return which == HookHeight ? hookHeight : 0; }
     void SetProperty(int which, int32_t value) override { hookHeight = which == HookHeight ? value : hookHeight; }
 
-    // Edits
+    // Edits: Edits/SpannerKindEdits.cpp
     static CLongPedalChunkData& CreateWithUndo(CEditTransaction& transaction, Kind kind, MeasurePosition first,
                                                MeasurePosition last);
     CLongPedalStepChunk& InsertStepWithUndo(CEditTransaction& transaction, MeasurePosition place);
