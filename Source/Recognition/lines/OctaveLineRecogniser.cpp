@@ -120,6 +120,8 @@ Chain PiecesOfLine(const CRunLengthImage& image, const CRect& box, int space)
             break;
         pieces.emplace_back(x, box.top + line->first, x + width, box.top + line->end);
     }
+    if (pieces.size() > 3 && pieces.back().Height() > 2 * pieces[pieces.size() - 2].Height())
+        pieces.pop_back(); // It holds the hook.
     const bool isLine = pieces.size() > 2 && box.right - pieces.back().right < space && IsStraight(pieces);
     return isLine ? pieces : Chain();
 }

@@ -1121,6 +1121,18 @@ TEST_F(RecognizedMusic, OctaveLinesCoverTheirNotesOnTheirStaff)
     }
 }
 
+/// In a soft scan the gaps of fine dashes are closed, up to the first dash of the hook.
+TEST_F(RecognizedMusic, AnOctaveLineWhoseDashesHaveRunIntoEachOtherIsRead)
+{
+    const CRecogItem page{TEST_DATA "/recognition/octave-line-of-one-piece.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<size_t> coveredChords;
+    for (const auto& line : result.Part().GetStaff(0)->GetSpanners())
+        if (line->tag == tags::OctaveLine)
+            coveredChords.push_back(line->GetCovered().size());
+    EXPECT_THAT(coveredChords, testing::ElementsAre(5U));
+}
+
 /// An 8 on a tablature above a staff, and the letters of "cresc." before their dashes
 TEST_F(RecognizedMusic, WhatLooksLikeAnEightMovesNoOctave)
 {
