@@ -393,6 +393,22 @@ TEST_F(ScoreStructure, MovementsForOtherInstrumentsOfAPlayerSoundAsBefore)
     EXPECT_EQ(rewrittenPieces.size(), 1U) << "the second one";
 }
 
+TEST_F(ScoreStructure, APieceThatWasRenamedForAPlayerIsWrittenForHisInstrumentAlsoWhenItComesFirst)
+{
+    CStaff& trumpet = *AddSource("I", 1, {{"Trumpet (C)", "1:74"}}).GetStaff(0);
+    CStaff& horn = *AddSource("II", 2, {{"Horn (F)", "2:72 2:78 | 1:72"}}).GetStaff(0);
+    trumpet.GetVoiceInstrument(0).SetTranspose(0);
+    horn.GetVoiceInstrument(0).SetTranspose(-7);
+    Read();
+    layout.Rename(layout.GetByRows(Layout::Parts).at(0), "Horn (F)");
+    JoinAll();
+    const CSystemManager& bars = Build();
+    ASSERT_EQ(bars.GetStaffCount(), 1);
+    EXPECT_EQ(ListShortScore(bars, 0), "1:81 | 2:72 2:78 | 1:72");
+    EXPECT_EQ(bars.GetStaff(0)->GetVoiceInstrument(0).GetTranspose(), -7);
+    EXPECT_EQ(bars.GetStaff(0)->GetName(), "Horn (F)");
+}
+
 TEST_F(ScoreStructure, TheDrumsOfALaterMovementComeAlong)
 {
     constexpr int Snare = 38, Tom = 45, Cowbell = 56, Lines = 5;

@@ -16,6 +16,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/ControlHandover.h"
+#include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/NamedInstrument.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
@@ -218,6 +219,8 @@ public:
         if (!pieces.empty())
             part.pageSetup = pieces.front().source->GetPart().pageSetup;
         MakeEmptyStaves(record.parts.size());
+        for (size_t i = 0; i < newStaves.size(); ++i)
+            GiveToNamedPlayer(i, record.parts[i].name);
         progress.PushProgressRange(int(pieces.size()));
         for (const Piece& piece : pieces) {
             if (progress.IsProgressCancelled())
@@ -454,7 +457,8 @@ private:
         const auto isDone = [&](auto test) { return std::any_of(begin, &piece, test); };
         PasteOptions options;
         options.structureCopy = true;
-        options.continuesStaff = isDone([&](const Piece& done) { return done.staff == piece.staff; });
+        options.continuesStaff = stavesWithPlayer.count(piece.staff) > 0 ||
+                                 isDone([&](const Piece& done) { return done.staff == piece.staff; });
         options.keepsBars = isDone([&](const Piece& done) { return done.firstBar == piece.firstBar; });
         options.lacksStaffAbove = !KeepsNeighbour(piece, -1);
         options.lacksStaffBelow = !KeepsNeighbour(piece, 1);
@@ -691,6 +695,30 @@ private:
             barline.SetParamWithUndo(transaction, Barline::KindParam, Barline::FinalStartRepeat);
     }
 
+    /// The player by whose name the staff is called now, where that is one of those whose pieces it has.
+    const Piece* FindPieceOf(size_t index, const CString& name) const
+    {
+        const auto found = std::find_if(pieces.begin(), pieces.end(), [&](const Piece& piece) {
+            return piece.staff == index && GetNameForLists(*piece.source) == name;
+        });
+        return found == pieces.end() ? nullptr : &*found;
+    }
+
+    /// A trumpet's piece that was renamed to stand before those of a horn is written for the horn, as they are.
+    void GiveToNamedPlayer(size_t index, const CString& name)
+    {
+        const auto first =
+            std::find_if(pieces.begin(), pieces.end(), [&](const Piece& piece) { return piece.staff == index; });
+        const Piece* named = FindPieceOf(index, name);
+        if (named == nullptr || named == &*first || GetNameForLists(*first->source) == name)
+            return;
+        CStaff &player = *named->source, &staff = *newStaves[index];
+        CopyInstrumentWithUndo(transaction, player, staff,
+                               part.GetScore()->instrumentTable.FindOrAdd(player.GetInstrumentEntry()));
+        staff.SetNamesWithUndo(transaction, name, player.GetShortName());
+        stavesWithPlayer.insert(index);
+    }
+
     /// The name of another instrument brings that along.
     void RenameStaff(CStaff& staff, const CString& name)
     {
@@ -745,7 +773,7 @@ private:
             std::find_if(pieces.begin(), pieces.end(), [&](const Piece& piece) { return piece.staff == index; });
         if (source != pieces.end() && source->voices.size() == 1 && HasOtherVoices(*source->source, source->voices))
             LetFirstVoiceSoundLike(staff, source->voices.front());
-        if (source == pieces.end() || GetNameForLists(*source->source) != name)
+        if (FindPieceOf(index, name) == nullptr)
             RenameStaff(staff, name);
         else if (!name.IsEmpty() && !SharesNameOfHandAbove(index, *source->source))
             staff.SetNamesWithUndo(transaction, name, staff.GetShortName());
@@ -793,6 +821,7 @@ private:
     VersesBelowSongs& verses;
     std::vector<Piece> pieces; ///< In the order in which they are copied.
     std::vector<CStaff*> newStaves;
+    std::set<size_t> stavesWithPlayer; ///< They have their instrument before their first notes.
     int barCount = 0;
 };
 
