@@ -1185,6 +1185,30 @@ TEST_F(ScoreStructure, APartThatLacksBarsIsNamedAndDoubtfulOnesStaySo)
     EXPECT_EQ(std::pair(shorterParts[0].barCount, shorterParts[0].longest), std::pair(2, 3));
 }
 
+TEST_F(ScoreStructure, APartThatLacksBarsIsNamedAlsoAmongJoinedMovements)
+{
+    for (const char* movement : {"I", "II"}) {
+        AddSource((std::string("Violin ") + movement).c_str(), 2, {{"Violin", "1:64 | 1:65"}});
+        AddSource((std::string("Cello ") + movement).c_str(), 1, {{"Cello", "1:52"}});
+    }
+    Read();
+    for (const int movement : {1, 0}) {
+        const int violin = layout.At(layout.GetByRows(Layout::ScoreParts)[size_t(2 * movement)]).id;
+        Select(Layout::Parts, {2 * movement + 1});
+        layout.ConnectSelection(Layout::Parts, violin);
+        Remove(Layout::Documents, {2 * movement + 1});
+    }
+    Select(Layout::Documents, {0, 1});
+    layout.MergeSelected();
+    Select(Layout::ScoreParts, {0, 1});
+    layout.JoinSelected();
+    Build();
+    std::vector<std::string> names;
+    for (const CScoreStructure4::ShorterPart& part : shorterParts)
+        names.push_back(part.name.ToStdString());
+    EXPECT_THAT(names, ElementsAre("Cello (Cello I)", "Cello (Cello II)"));
+}
+
 TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)
 {
     CSystemManager& bars =

@@ -910,10 +910,13 @@ std::vector<CScoreStructure4::ShorterPart> CScoreStructure4::FindShorterParts(co
                 if (staff == nullptr || !sources.insert(&staff->GetPart()).second)
                     continue;
                 const CPart& copy = GetCopyOf(staff->GetPart(), KeepsLongRests(scorePart, movement)).GetPart();
+                const CString name = part.name.IsEmpty()
+                                         ? GetNameForLists(*copy.GetSystemManager().GetStaff(staff->GetIndex()))
+                                         : part.name;
                 const CString& source = staff->GetPart().name; // Parts that were read alone may all be called alike.
-                const bool tellsMore = !source.IsEmpty() && source != part.name;
-                all.push_back({tellsMore ? part.name + " (" + source + ")" : part.name,
-                               copy.GetSystemManager().GetSystemCount(), 0});
+                const bool tellsMore = !source.IsEmpty() && source != name;
+                all.push_back(
+                    {tellsMore ? name + " (" + source + ")" : name, copy.GetSystemManager().GetSystemCount(), 0});
                 longest = std::max(longest, all.back().barCount);
             }
             for (ShorterPart& part : all) {
