@@ -55,6 +55,20 @@ void TellOfRewrittenPieces(const std::vector<CScoreStructure4::RewrittenPiece>& 
                        box::Warning);
 }
 
+/// Returns nothing for so many that their names would make no title.
+QString ListPlayersOf(const CSystemManager& manager)
+{
+    constexpr int MostPlayers = 3;
+    QStringList players;
+    for (int i = 0; i < manager.GetNormalStaffCount(); ++i) {
+        CStaff& staff = *manager.GetNormalStaff(i);
+        if (StaffPlayer(staff).hand == 0)
+            players += GetNameForLists(staff).ToQString();
+    }
+    players.removeDuplicates();
+    return players.size() > MostPlayers ? QString() : players.join(QStringLiteral(", "));
+}
+
 /// Returns the names of those that could not be made. Cancel ends all that have not been begun, too.
 QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
 {
@@ -94,14 +108,11 @@ void CVexmora4Doc::NameAfterPlayer(const CString& source, const CPart* whole)
     const CSystemManager& manager = part.GetSystemManager();
     const int staffCount = manager.GetNormalStaffCount();
     const bool isExtract = whole != nullptr && whole->GetSystemManager().GetNormalStaffCount() > staffCount;
-    QString title;
-    if (staffCount == 1 || (isExtract && StaffPlayer(*manager.GetNormalStaff(staffCount - 1)).hand == staffCount - 1)) {
-        const QString player = GetNameForLists(*manager.GetNormalStaff(0)).ToQString();
+    const QString players = staffCount == 1 || isExtract ? ListPlayersOf(manager) : QString();
+    QString title = (GetScore().title.IsEmpty() ? part.name : GetScore().title).ToQString();
+    if (!players.isEmpty()) {
         const QString whole = source.ToQString();
-        title = whole.isEmpty() ? player : whole.endsWith(player) ? whole : whole + QStringLiteral(" - ") + player;
-    }
-    else if (GetScore().title.IsEmpty()) {
-        title = part.name.ToQString();
+        title = whole.isEmpty() ? players : whole.endsWith(players) ? whole : whole + QStringLiteral(" - ") + players;
     }
     if (title.isEmpty())
         return;

@@ -308,8 +308,9 @@ TEST_F(SystemManagerTest, EachPlayersPartIsSavedUnderANameOfItsOwn)
     EXPECT_EQ(names.size(), 4u);
 }
 
-TEST_F(SystemManagerTest, APianistsPartIsNamedAfterHim)
+TEST_F(SystemManagerTest, PartsAreNamedAfterTheirPlayers)
 {
+    const CString path = ActiveDocument()->GetPathName();
     for (int hand = 0; hand < 2; ++hand) {
         Bars().GetStaff(hand)->SetName("Piano");
         Bars().GetStaff(hand)->SetBracketing(bracketing::Brace.member |
@@ -319,6 +320,13 @@ TEST_F(SystemManagerTest, APianistsPartIsNamedAfterHim)
     RunOnLine(SystemManager, 0, {Tick(2, false), Tick(3, false), Click("btnApplyToNew")});
     ASSERT_EQ(Bars().GetStaffCount(), 2);
     EXPECT_STREQ(ActiveDocument()->GetTitle(), "edited - Piano");
+
+    Open(path);
+    Bars().GetStaff(2)->SetName("Violin");
+    ShowScore();
+    RunOnLine(SystemManager, 0, {Tick(3, false), Click("btnApplyToNew")});
+    ASSERT_EQ(Bars().GetStaffCount(), 3);
+    EXPECT_STREQ(ActiveDocument()->GetTitle(), "edited - Piano, Violin");
 }
 
 TEST_F(SystemManagerTest, NamesBringTheirSoundsAndLeaveOtherStavesAlone)
