@@ -4,9 +4,12 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Edits/TextsOfPage.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/ETextStyleLib.h"
 #include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/UndoHistory.h"
@@ -133,6 +136,13 @@ TEST_F(TextStylesTest, LargerWordsOfASongGetTheirRoom)
     LayOutNewMusic(edit, *song.part);
     song.document.GetScore().ScaleWithUndo(edit, 150);
     song.part->Relayout();
+    const auto findLastStaff = [&]() -> const StaffLine& { return *song.part->CollectLines().back()->FirstStaff(); };
+    auto& verse = *CTextChunk::Insert(edit, findLastStaff().FirstMeasure(), 0);
+    TextData lines("The pale moon was rising", 0);
+    lines.lines.push_back(U"above the green mountain");
+    verse.SetTextData(lines);
+    verse.SetPitch(HeightAt(-20));
+    song.part->Relayout();
     Palette().SetModeBits(0, editmode::AutoSpacing);
     for (int size = 12; size < 40; size += 2) {
         const WhenModal user([&](QWidget& dialog) {
@@ -143,6 +153,14 @@ TEST_F(TextStylesTest, LargerWordsOfASongGetTheirRoom)
         EditTextStyles(song.document.GetScore(), 0, false);
         for (const auto& bar : bars.GetSystems())
             EXPECT_FALSE(HasCrowdedLyrics(*bar->GetMeasure(0), 0)) << size << ", bar " << bar->GetIndex();
+        const std::vector<PlacedText> below = FindPlacedTexts(&findLastStaff(), IsAnyText);
+        ASSERT_EQ(below.size(), 1U) << size;
+        constexpr int32_t UnitsPerPixel = UnitsPerInch / 96;
+        const int32_t toWords =
+            (HeightAt(8) - findLastStaff().GetLyricPosition()) / HeightOfStep * findLastStaff().GetStaffSpace() / 2;
+        EXPECT_GT(below.front().box.top,
+                  findLastStaff().GetSystemLine().GetStaffLineY(findLastStaff()) + toWords + size * UnitsPerPixel)
+            << size;
     }
 }
 

@@ -1262,7 +1262,7 @@ void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part)
                 if (words.lines.size() < 2 || placed.box.top < end || BelongsToPage(*placed.text))
                     continue;
                 const PlaceInWidth place = FindPlaceInWidth(placed.box, line->GetPage().GetFormat());
-                song.verses.push_back({words, place, placed.box.top - end});
+                song.verses.push_back({words, place, placed.box.top - end, placed.text->IsSelected()});
                 placed.text->DeleteWithUndo(transaction);
             }
             if (!song.verses.empty())
@@ -1295,6 +1295,15 @@ void VersesBelowSongs::AddCopies(const VersesBelowSongs& others, const CStaff& f
     }
 }
 
+void VersesBelowSongs::ChangeStyles(const std::vector<int>& newIndices, int styleOfSelection)
+{
+    for (Song& song : songs) {
+        for (Verse& verse : song.verses)
+            verse.words.styleIndex =
+                verse.isSelected ? styleOfSelection : FindNewStyle(verse.words.styleIndex, newIndices);
+    }
+}
+
 void VersesBelowSongs::PutBack(CEditTransaction& transaction) const
 {
     for (const auto& [last, verses] : songs) {
@@ -1311,7 +1320,9 @@ void VersesBelowSongs::PutBack(CEditTransaction& transaction) const
             const CSize size = FindSize(verse.words, *part.GetScore());
             const CPoint corner(FindLeft(format, verse.place, size.cx), end + verse.distance);
             boxes.push_back(KeepClearOf(boxes, {corner, size}, format.width - format.rightMargin));
-            PutText(transaction, staffLine, verse.words, boxes.back().TopLeft());
+            CTextChunk& text = PutText(transaction, staffLine, verse.words, boxes.back().TopLeft());
+            if (verse.isSelected)
+                text.Select();
             bottom = std::max(bottom, boxes.back().bottom);
         }
         const int32_t staffBottom = line.GetStaffLineY(staffLine) + staffLine.GetHeight();

@@ -258,6 +258,8 @@ public:
     VersesBelowSongs(CEditTransaction& transaction, CPart& part);
     /// The music of a staff, which others were taken from, has been copied to another one. There it begins at this bar.
     void AddCopies(const VersesBelowSongs& others, const CStaff& from, const CStaff& to, int firstBar);
+    /// The same as CScore::ChangeTextStylesWithUndo does with the other texts meanwhile.
+    void ChangeStyles(const std::vector<int>& newIndices, int styleOfSelection);
     /// Puts them as far below what is sung in the last line as they were. No bar may have gone.
     void PutBack(CEditTransaction& transaction) const;
 
@@ -269,6 +271,7 @@ private:
         TextData words;
         PlaceInWidth place;
         int32_t distance; ///< from the words that are sung above it
+        bool isSelected;
     };
     struct Song
     {

@@ -50,10 +50,8 @@ void CScore::ChangeTextStylesWithUndo(CEditTransaction& transaction, const CETex
         if (object->tag != tags::Text)
             continue;
         auto& text = static_cast<CTextChunk&>(*object);
-        const auto old = size_t(text.GetTextData().styleIndex);
-        const int kept = old < newIndices.size() ? newIndices[old] : -1;
-        text.SetStyleWithUndo(transaction,
-                              text.IsSelected() ? styleOfSelection : std::max<int>(kept, CETextStyleMgr::DefaultStyle));
+        text.SetStyleWithUndo(transaction, text.IsSelected() ? styleOfSelection
+                                                             : FindNewStyle(text.GetTextData().styleIndex, newIndices));
     }
 }
 

@@ -172,4 +172,10 @@ void CETextStyleMgr::WriteStyles(CEnfOutStream& stream) const
         WriteStyle(stream, style);
 }
 
+int32_t FindNewStyle(int32_t former, const std::vector<int>& newIndices)
+{
+    const auto old = static_cast<size_t>(former);
+    return std::max<int32_t>(old < newIndices.size() ? newIndices[old] : -1, CETextStyleMgr::DefaultStyle);
+}
+
 } // namespace vx

@@ -66,4 +66,8 @@ public:
     void WriteStyles(CEnfOutStream& stream) const;
 };
 
+/// For styles that have been put in another order, or deleted: returns the index that a text has now. The list has it
+/// by the former one, or -1.
+int32_t FindNewStyle(int32_t former, const std::vector<int>& newIndices);
+
 } // namespace vx

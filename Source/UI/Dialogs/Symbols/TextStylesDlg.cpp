@@ -65,6 +65,7 @@ int EditTextStyles(CScore& score, int currentStyle, bool locked, CWnd* parentWin
         return -1;
     CEditTransaction& transaction = score.GetDocument().GetTransaction();
     const EditLevel step(transaction, undo::ChangeTextStyles);
+    VersesBelowSongs verses(transaction, score);
     std::list<PageRefill> lines; // as they were before
     for (const auto& part : score.GetParts()) {
         if (Palette().HasMode(editmode::AutoSpacing))
@@ -73,8 +74,10 @@ int EditTextStyles(CScore& score, int currentStyle, bool locked, CWnd* parentWin
     KeepSidesOfPageTexts(transaction, score, [&] {
         score.ChangeTextStylesWithUndo(transaction, dialog.styles, dialog.GetNewIndices(), dialog.currentStyle);
     });
+    verses.ChangeStyles(dialog.GetNewIndices(), dialog.currentStyle);
     for (PageRefill& refill : lines)
         refill.SpaceCrowdedWords();
+    verses.PutBack(transaction);
     return dialog.currentStyle;
 }
 
