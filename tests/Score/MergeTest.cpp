@@ -5,6 +5,7 @@
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
@@ -875,6 +876,21 @@ TEST_F(MergeTest, TheMusicBehindMeasuresThatComeOrGoIsAsLoudAsBefore)
         {"a bar that goes", remove(2, 2, {0, 1}), expect("p-f--")},
         {"a measure that is emptied", remove(2, 3, {0}), expect("p----f")},
         {"an end that has nothing behind it", remove(2, 5, {0, 1}), expect("p-")},
+    });
+}
+
+TEST_F(MergeTest, TheTempoOfAMeasureStaysAtItsNoteWhenOthersTakeItsPlace)
+{
+    constexpr int32_t FirstNote = MeasureWidth / 4; // behind a wide signature
+    WriteShortScore(edit, Manager(), 0, "1:60 | 4:60 4:62 4:64 4:65 | 1:60");
+    Measure(0, 2).CollectVerticalEvents().front()->SetPosition(FirstNote);
+    CTempoMarkChunk::Insert(edit, Measure(0, 2), FirstNote)->ChangeWithUndo(edit, duration::Quarter, 0, 72);
+    ASSERT_EQ(FindTempoAtStart(Bar(2)), 72);
+    CopyBars(1, 1, {0});
+    const auto expectTempo = [&] { EXPECT_EQ(FindTempoAtStart(Bar(2)), 72); };
+    CheckEach({
+        {"of a staff", [&] { clipboard.PasteMeasures(Measure(0, 2), edit, true); }, expectTempo},
+        {"of a bar", [&] { PasteBars(2, false, true); }, expectTempo},
     });
 }
 

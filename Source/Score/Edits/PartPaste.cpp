@@ -1,5 +1,6 @@
 // The bars of a copy, or one of its staves, are made anew in a part of the score.
 
+#include "MIDI/Transcription/KeptSigns.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
@@ -317,6 +318,12 @@ public:
                 measuresBehind.push_back(measure);
         }
         const LoudnessBehind loudness(measuresBehind);
+        std::vector<KeptSigns> signs; // such as the tempo of a bar whose notes others replace
+        for (int index = firstIndex; index < behindPaste && !options.structureCopy; ++index) {
+            const CSystem* bar = target.GetSystem(index);
+            for (size_t staff = 0; bar != nullptr && staff < bar->GetMeasures().size(); ++staff)
+                signs.emplace_back(*bar->GetMeasures()[staff]);
+        }
         std::unordered_map<const CStaff*, std::pair<StaffControls, StaffControls>>
             controls; // the mix, and those behind
         for (const auto& staff : target.GetStaves())
@@ -375,6 +382,8 @@ public:
                 BeginWithControls(transaction, *behind, controls[staff.get()].second);
         }
         loudness.Restore(transaction);
+        for (const KeptSigns& ofMeasure : signs)
+            ofMeasure.PutBack(transaction);
         if (target.GetPart().GetScore()->GetUpdates().IsPaused())
             return;
         for (const auto& [from, to] : staves)

@@ -1,6 +1,7 @@
 // The three ways in which the clipboard's music goes into a score.
 
 #include "Framework/IO/PropertiesOwner.h"
+#include "MIDI/Transcription/KeptSigns.h"
 #include "Score/Chunks/MeasureChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
@@ -593,7 +594,10 @@ void ScoreClipboard::PasteStaves(
     const LinesOverEdges lines(bars, first, end);
     std::vector<StaffControls> controlsBehind;
     std::vector<const CMeasure*> measuresBehind;
+    std::vector<KeptSigns> signs; // such as a tempo for all, which stays
     for (const auto& [from, to] : pairs) {
+        for (int index = first; index < end; ++index)
+            signs.emplace_back(*to->GetMeasure(index));
         controlsBehind.push_back(FindControlsBefore(*to, first + barCount));
         const CMeasure* behind = to->GetMeasure(first + barCount);
         if (behind != nullptr && measures.count > 0) // Single notes may bring a dynamic for all that follows.
@@ -607,6 +611,8 @@ void ScoreClipboard::PasteStaves(
             BeginWithControls(transaction, *behind, controlsBehind[i]);
     }
     loudness.Restore(transaction);
+    for (const KeptSigns& ofMeasure : signs)
+        ofMeasure.PutBack(transaction);
     for (const auto& [from, to] : pairs) {
         KeepSoundingPitch(transaction, *from, *to, context);
         for (const CMeasure* measure : from->GetMeasures())
