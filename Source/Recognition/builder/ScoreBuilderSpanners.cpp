@@ -10,6 +10,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/CrescendoChunkData.h"
 #include "Score/Chunks/Spanners/HairpinChunkData.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
@@ -77,6 +78,10 @@ CNoteChunk* FindTieNote(const CMeasure& measure, const RecogArc& arc, bool isSta
         note = FindNoteForArcEnd(measure, EndOf(arc, isStart, 0), {});
     return IsFreeForTie(note, isStart) ? note : nullptr;
 }
+
+/// On which side of the notes a voice has its stems. Where its beam also holds notes of the other hand, those have
+/// theirs on the other side, so the first one tells.
+bool HasStemsBelow(const CStemChunk& stem) { return stem.HasBeam() ? stem.GetBeam()->IsStemDown() : stem.IsStemDown(); }
 
 /// A high note whose stem points up, or a low one whose stem points down, leaves the other side to a second voice.
 bool MakesRoomForVoice(const CStemChunk& chord)
@@ -160,7 +165,7 @@ bool SkipsNotes(const CNoteChunk& start, const CNoteChunk& end, const std::vecto
 {
     const CRect from = start.GetVerticalEvent()->GetRecogRect().rect, to = end.GetVerticalEvent()->GetRecogRect().rect;
     const auto pointsLikeStart = [&](const CStemChunk* stem) {
-        return stem->IsStemDown() == start.GetStem()->IsStemDown();
+        return HasStemsBelow(*stem) == HasStemsBelow(*start.GetStem());
     };
     bool skipsOwnWay = false, skips = false, hasSecondVoice = false, hasTwoOwnWay = false;
     for (const CVerticalEventChunk* event : events) {

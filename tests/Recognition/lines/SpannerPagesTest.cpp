@@ -60,7 +60,8 @@ INSTANTIATE_TEST_SUITE_P(Pages, SmallSpannerPage,
                                          "spanners-over-line-end", "slur-ends", "slur-over-pedal", "natural-at-half",
                                          "arpeggiated-half", "rest-at-beam", "slurs-between-hands",
                                          "slurs-under-shared-beams", "hairpins-short", "triplet-nearer-other-hand",
-                                         "triplets-side-by-side", "ties-of-voices", "runs", "ties-apart"));
+                                         "triplets-side-by-side", "ties-of-voices", "runs", "ties-apart",
+                                         "ties-over-other-hand"));
 
 using RecognizedSpanner = GuiTest;
 
