@@ -35,6 +35,18 @@ std::optional<CRect> FindSpot(const CRunLengthImage& image, const CRect& box, in
     return std::nullopt;
 }
 
+/// Where a slur runs into a digit, their ink may be as thick as a dot.
+bool IsOnSlur(const CLocMgrSet& set, const CRect& spot)
+{
+    const std::vector<CArcheInfo>& arcs = set.longSymbols.Arcs();
+    return std::any_of(arcs.begin(), arcs.end(), [x = spot.Center().x, &spot](const CArcheInfo& arc) {
+        if (arc.IsHairpin() || x <= arc.start.x || x >= arc.end.x)
+            return false;
+        const int y = arc.YAt(x);
+        return y > spot.top - spot.Height() && y < spot.bottom + spot.Height();
+    });
+}
+
 } // namespace
 
 void DropSpecksAmongDots(CLocMgrSet& set)
@@ -116,7 +128,8 @@ void FindDotsUnderFingerings(CLocMgrSet& set)
                 continue;
             const int bottom = std::min(digit.bottom + int(RoomBelowDigit * s), heads.top - 1);
             const CRect room(middle - reach, digit.Center().y, middle + reach, bottom);
-            if (const std::optional<CRect> dot = FindSpot(page, room, sideOfSpot(staff.staffIndex))) {
+            if (const std::optional<CRect> dot = FindSpot(page, room, sideOfSpot(staff.staffIndex));
+                dot && !IsOnSlur(set, *dot)) {
                 stem.marks |= NoteMark::StaccatoAbove;
                 stem.markRects[MarkIndex(NoteMark::StaccatoAbove)] = *dot;
             }

@@ -9,6 +9,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/localisation/StaffOfMark.h"
 #include "Recognition/marks/Articulations.h"
+#include "Recognition/marks/StaccatoDots.h"
 #include "Recognition/neural/Trevakin.h"
 
 #include <gmock/gmock.h>
@@ -91,6 +92,28 @@ TEST_F(LongSymbols, ASlurFromASmallNoteMayEndInTheMiddleOfItsCurve)
     EXPECT_TRUE(slur.convexDown);
     EXPECT_LT(slur.start.x, 420);
     EXPECT_GE(slur.end.x, 444);
+}
+
+TEST_F(LongSymbols, ASlurThatRunsIntoAFingeringMakesNoDotOfIt)
+{
+    for (int x = 300; x <= 900; x += 100) { // Most digits are thin, so that a spot in one may be a dot.
+        const CRect digit(x, 130, x + 14, 160);
+        page.Fill({x + 6, digit.top, x + 9, digit.bottom});
+        set.fingerings.Add(0, digit, 1);
+        CLocStem& stem = set.StaffData(0).stems.emplace_back();
+        stem.notes.Add({});
+        stem.notesRect = {x - 5, 175, x + 19, 193};
+    }
+    Stroke({250, 170}, {560, 170}, -20);
+    page.Fill({403, 148, 412, 156}); // where the slur meets the digit
+    page.Fill({803, 148, 812, 156});
+    ASSERT_EQ(Find().Arcs().size(), 1U);
+    FindDotsUnderFingerings(set);
+    std::vector<int> dotted;
+    for (const CLocStem& stem : set.StaffData(0).stems)
+        if (stem.marks & NoteMark::StaccatoAbove)
+            dotted.push_back(stem.notesRect.left);
+    EXPECT_THAT(dotted, ElementsAre(795));
 }
 
 /// The stem of its main note hides all but its beginning.
