@@ -65,7 +65,8 @@ ChosenStaffName ChooseStaffName(const CString& typed, const InstrumentTable& ins
     const CString abbreviation =
         instruments.FindPlayer(typed).namesPitch ? entry.abbreviation : WithoutPitch(entry.abbreviation);
     return {isItsName ? entry.name : typed,
-            IsAbbreviationOf(abbreviation, typed) ? NumberLike(abbreviation, typed) : ShortenName(typed), index};
+            isItsName || IsAbbreviationOf(abbreviation, typed) ? NumberLike(abbreviation, typed) : ShortenName(typed),
+            index};
 }
 
 void LearnPrintedName(CStaff& staff, const CString& printed)

@@ -30,6 +30,8 @@ TEST(InstrumentSearch, KnowsTheNamesThatScoresPrint)
         {"Vc.", "Cello"},
         {"Contrebasses", "Contrabass"},
         {"2 Oboi", "Oboe"},
+        {"Bassposaune", "Trombone"},
+        {"Tenorhorn 2", "Baritone Horn C"},
     };
     for (const auto& [printed, name] : cases)
         EXPECT_STREQ(table.GetEntry(table.FindByPrintedName(printed)).name, name) << printed;
