@@ -150,6 +150,28 @@ TEST_F(BarSpacerTest, AClefUnderTheNotesOfTheOtherHandLeavesThemEven)
         EXPECT_NEAR(notes[i] - notes[i - 1], notes[1] - notes[0], 3) << i;
 }
 
+TEST_F(BarSpacerTest, AClefStaysBeforeTheNotesThatTheOtherHandHasOnItsStaff)
+{
+    using namespace duration;
+    AddNotes(0, 0, {Quarter, Quarter, Quarter, Quarter});
+    const std::vector<CVerticalEventChunk*> events = Measure(0, 0).CollectVerticalEvents();
+    for (const size_t visitor : {2, 3}) {
+        CNoteChunk& note = *static_cast<CStemChunk&>(*events[visitor]->CollectVoices().front()).GetNotes().front();
+        note.SetPositionWithUndo(building, PositionOnStaffBelow + StepOf(note.GetPosition()), true);
+    }
+    const CClefChunk& clef = *CClefChunk::Insert(building, Measure(1, 0), 250, CClefChunk::Treble);
+    for (int time = 0; time < 2; ++time) {
+        Bar(0).Respace(building);
+        EXPECT_LT(clef.GetPosition(), Positions(0)[2]);
+        EXPECT_GT(clef.GetPosition(), Positions(0)[1]);
+    }
+
+    const int32_t place = clef.GetPosition();
+    Measure(0, 0).DeleteChunksByTag(building, tags::VerticalEvent);
+    Bar(0).Respace(building);
+    EXPECT_EQ(clef.GetPosition(), place) << "until there are notes again";
+}
+
 TEST_F(BarSpacerTest, FretsOfTwoDigitsStandApartOnTheirString)
 {
     constexpr double WidthOfBoth = 1.33; // in widths of a head

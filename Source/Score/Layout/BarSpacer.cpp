@@ -5,6 +5,8 @@
 #include "Score/Layout/BarSpacer.h"
 
 #include "Framework/IO/PropertiesOwner.h"
+#include "Score/Chunks/Notes/NeighbourStaff.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
@@ -244,6 +246,7 @@ public:
             }
         }
         positions.emplace(0, static_cast<int32_t>(HeadAsPositions(aligned)));
+        FindVisitorsBehindClefs(aligned);
         for (SpacingColumn& column : columns) {
             const auto next = positions.lower_bound(column.time);
             column.position = next == positions.end() ? MeasureWidth : next->second;
@@ -418,8 +421,44 @@ private:
             x += gaps[index++];
             column.position = static_cast<int32_t>(x * MeasureWidth / sum);
         }
+        for (const CMeasure* measure : measures)
+            FindVisitorsBehindClefs(*measure);
         for (CMeasure* measure : measures)
             Apply(transaction, *measure);
+    }
+
+    /// While all still stands where it was. A clef may change only what the other hand has on its staff.
+    void FindVisitorsBehindClefs(const CMeasure& measure)
+    {
+        for (const auto& chunk : measure.GetChunks()) {
+            if (chunk->tag != tags::Clef || chunk->GetPosition() <= 0)
+                continue;
+            const CVerticalEventChunk* next = nullptr;
+            ForEachNeighbourWithNotesOn(measure, [&](const CMeasure& neighbour) {
+                for (const CVerticalEventChunk* event : neighbour.CollectVerticalEvents()) {
+                    const bool isBehind = event->GetPosition() > chunk->GetPosition() &&
+                                          (next == nullptr || event->GetPosition() < next->GetPosition());
+                    if (isBehind && HasNoteOn(*event, measure))
+                        next = event;
+                }
+            });
+            visitorsBehindClefs.erase(chunk.get());
+            if (next != nullptr)
+                visitorsBehindClefs.emplace(chunk.get(), next);
+        }
+    }
+
+    static bool HasNoteOn(const CVerticalEventChunk& event, const CMeasure& measure)
+    {
+        const std::vector<CNoteBaseChunk*> notes = event.CollectNotes();
+        return std::any_of(notes.begin(), notes.end(), [&](const CNoteBaseChunk* head) {
+            const auto* note = dynamic_cast<const CNoteChunk*>(head);
+            const int32_t flag = note == nullptr ? PositionOnOwnStaff : StaffFlagOf(note->GetPosition());
+            return (flag == PositionOnStaffAbove || flag == PositionOnStaffBelow) &&
+                   FindNeighbourForNotes(*event.GetMeasure(), flag == PositionOnStaffAbove
+                                                                  ? &CMeasure::GetPrevStaffMeasure
+                                                                  : &CMeasure::GetNextStaffMeasure) == &measure;
+        });
     }
 
     /// Returns the length of the shortest note or rest at the time of each column; 0 where there is none.
@@ -467,7 +506,12 @@ private:
             else if (chunk->tag != tags::Clef && !StaysWhereItIs(*chunk))
                 followers.push_back({chunk.get(), position, moves.size(), FindPlaceAtHead(*chunk)});
         }
-        FindTargets(moves, static_cast<int64_t>(HeadAsPositions(measure)), measure.GetContentLength() < GetBarLength());
+        const bool hasNotes = std::any_of(moves.begin(), moves.end(), [&](const Move& move) {
+            return AsEvent(*move.chunk) != nullptr || visitorsBehindClefs.count(move.chunk) > 0;
+        });
+        if (hasNotes) // The clef of a bar that has been emptied waits for the new ones.
+            FindTargets(moves, static_cast<int64_t>(HeadAsPositions(measure)),
+                        measure.GetContentLength() < GetBarLength());
         if (const CRestChunk* rest = measure.GetWholeMeasureRest()) {
             for (Move& move : moves)
                 move.to = move.chunk == rest->GetVerticalEvent() ? MeasureWidth / 2 : move.to;
@@ -514,9 +558,13 @@ private:
         bool waitsForNote = isBeingFilled || std::none_of(moves.begin(), moves.end(), isMain);
         for (size_t i = moves.size(); i-- > 0;) {
             const CVerticalEventChunk* event = AsEvent(*moves[i].chunk);
-            if (event == nullptr)
+            if (event == nullptr) {
+                if (const auto visitor = visitorsBehindClefs.find(moves[i].chunk); visitor != visitorsBehindClefs.end())
+                    takenFrom = std::min(takenFrom, GetOrAddColumn(TimeKeyOf(*visitor->second)).position -
+                                                        head * visitor->second->GetRoomBefore() / HeadQuarters);
                 targets[i] =
                     takenFrom - static_cast<int64_t>(DistanceBehindClef(*moves[i].chunk) * static_cast<double>(head));
+            }
             else if (event->IsGrace()) // They lead to what follows, if only to the barline.
                 targets[i] =
                     waitsForNote
@@ -541,6 +589,7 @@ private:
     const SystemLine* const line; ///< null before there are pages
     double width;                 ///< that its notes have
     std::map<const CMeasureChunk*, PlaceAtHead> placesAtHeads;
+    std::map<const CMeasureChunk*, const CVerticalEventChunk*> visitorsBehindClefs; ///< the first one
     bool isNewMusic = false;
     double placeForNextNote = 0;
 };
