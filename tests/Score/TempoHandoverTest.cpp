@@ -217,8 +217,25 @@ TEST_F(TempoHandover, ACopiedStaffSaysNothingTwice)
     EXPECT_EQ(List(1), "");
     EXPECT_TRUE(Staff(1).GetSpanners().empty());
     clipboard.PasteMeasures(Measure(1, 4), edit, true);
-    EXPECT_EQ(List(1), "4 Andante, ") << "where nobody else says it";
+    EXPECT_EQ(List(1), "4 Andante, ") << "where nobody else says it, and the old tempo has changed";
     EXPECT_EQ(Staff(1).GetSpanners().size(), 1U);
+}
+
+/// As the second voice of a round, which begins a bar later.
+TEST_F(TempoHandover, ACopiedStaffDoesNotRepeatTheTempoThatIsInForce)
+{
+    AddWords(0, FirstNote, "Andante");
+    AddWords(5, FirstNote, "Presto");
+    Part().Relayout();
+    Measure(0, 0).SelectMeasure();
+    ScoreClipboard clipboard;
+    ScoreClipboard::CountSelectedParts(score);
+    clipboard.CopySelection(Part(), true, true);
+    Measure(0, 0).DeselectMeasure();
+    clipboard.PasteMeasures(Measure(1, 1), edit, true);
+    EXPECT_EQ(List(1), "");
+    clipboard.PasteMeasures(Measure(1, 6), edit, true);
+    EXPECT_EQ(List(1), "6 Andante, ");
 }
 
 TEST_F(TempoHandover, TheOthersKeepItWhereOneStaffIsEmptiedOrWrittenAnew)

@@ -491,6 +491,30 @@ static bool IsSaidIn(const CSystem& bar, const CMeasureChunk& sign)
     });
 }
 
+/// Whether the music before the bar has left this tempo, and no other one since.
+static bool IsInForce(const CSystem& bar, const CMeasureChunk& tempo)
+{
+    const auto isAnyIn = [](const CSystem& where, auto test) {
+        return std::any_of(where.GetMeasures().begin(), where.GetMeasures().end(), [&](const auto& measure) {
+            return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), test);
+        });
+    };
+    const auto isGradual = [](const auto& sign) { return sign->tag == StartMarkerTag(tags::Accelerando); };
+    const auto isOther = [](const auto& sign) {
+        const auto* text = dynamic_cast<const CTextChunk*>(sign.get());
+        return ConcernsAll(*sign) && sign->tag != tags::Rehearsal && (text == nullptr || !BelongsToPage(*text));
+    };
+    for (const CSystem* earlier = &bar; earlier != nullptr; earlier = earlier->GetPrevSystem()) {
+        if (isAnyIn(*earlier, isGradual))
+            return false;
+        if (IsSaidIn(*earlier, tempo))
+            return true;
+        if (isAnyIn(*earlier, isOther))
+            return false;
+    }
+    return false;
+}
+
 /// Replacing leaves what is said to all who play, unless the copy says something else to them. A tempo only gives way
 /// to another one. Returns the ids of the copy's signs that stay out: those that are there, and metronome marks that
 /// would change the tempo of other music.
@@ -502,7 +526,7 @@ static std::unordered_set<int32_t> SettleSharedSigns(CEditTransaction& transacti
     for (const auto& sign : copy.GetChunks()) {
         if (!ConcernsAll(*sign) || IsTempoFigure(*sign) || context.StaysOnItsPage(sign->GetId()))
             continue;
-        if (IsSaidIn(target.GetSystem(), *sign)) {
+        if (IsSaidIn(target.GetSystem(), *sign) || (IsTempoWord(*sign) && IsInForce(target.GetSystem(), *sign))) {
             staysOut.insert(sign->GetId());
             continue;
         }
