@@ -805,6 +805,38 @@ TEST_F(ScoreStructure, SingersWhoMoveEarlierAtACadenceHaveEachSyllable)
     EXPECT_EQ(listWordsOf(1, 1), "la fa ce | Ain | ");
 }
 
+/// A chorale has them only under the melody.
+TEST_F(ScoreStructure, EachSingerOfAChoirTakesTheWordsAlongAndNoInstrument)
+{
+    using bracketing::Bracket;
+    CSystemManager& source = AddSource("Chorale", 2,
+                                       {{"Soprano", "4:72 4:74 2:76 | 1:77"},
+                                        {"Alto", "4:67 4:69~ 8:69 8:67 4:67 | 1:65"},
+                                        {"Bass", "8:48 8:50 4:52 2:48 | 1:53"},
+                                        {"Violoncello", "8:48 8:50 4:52 2:48 | 1:53"}});
+    for (int staff = 0; staff < 4; ++staff)
+        source.GetStaff(staff)->SetBracketing(Bracket.member | (staff == 0   ? Bracket.starts
+                                                                : staff == 3 ? Bracket.ends
+                                                                             : 0));
+    Sing(0, 0, {"Freu", "dich", "sehr"});
+    Sing(0, 1, {"o"});
+    Read();
+    const Layout all = layout;
+    const auto listWordsOf = [&](int staff) {
+        layout = all;
+        std::vector<int> others = {0, 1, 2, 3};
+        others.erase(others.begin() + staff);
+        Remove(Layout::Parts, others);
+        return ListWords(Build(), 0);
+    };
+    EXPECT_EQ(listWordsOf(1), "Freu dich _ sehr _ | o | ") << "behind the tie";
+    EXPECT_EQ(listWordsOf(2), "Freu _ dich sehr | o | ");
+    EXPECT_EQ(listWordsOf(3), "_ _ _ _ | _ | ");
+    layout = all;
+    Remove(Layout::Parts, {3});
+    EXPECT_EQ(ListWords(Build(), 2), "_ _ _ _ | _ | ") << "where all stay together";
+}
+
 TEST_F(ScoreStructure, ASecondSingerHasNoWordsOverHisRests)
 {
     CSystemManager& source = AddSource("Song", 1, {{"Voice", "4:72 4:74 4:76 4:77 & 4:r 4:67 4:69 4:r"}});

@@ -47,20 +47,29 @@ bool IsNear(const Event& note, const Event& word)
     return std::abs(word.GetMeasure()->GetIndex() - note.GetMeasure()->GetIndex()) <= 1;
 }
 
+/// Of more notes than words, the one that is held when the word begins has it. One that is tied to the note before it
+/// leaves that to the next.
+Event* FindNoteFor(const Event& word, const std::vector<Event*>& notes, int voice)
+{
+    const auto find = [&](auto test) {
+        const auto note = std::find_if(notes.begin(), notes.end(), test);
+        return note == notes.end() ? nullptr : *note;
+    };
+    Event* held = find([&](const Event* note) { return IsHeldWhen(*note, voice, word); });
+    return held != nullptr ? held : find([&](const Event* note) {
+        return WhenOf(*note) > WhenOf(word) && note->GetMeasure()->GetIndex() == word.GetMeasure()->GetIndex();
+    });
+}
+
 /// Between two words that begin together with notes of a voice, it may have free notes while others begin at other
-/// times. Where there are as many of each, they belong together. Of more notes, the one that is held when the word
-/// begins has it. Empties both lists.
+/// times. Where there are as many of each, they belong together. Empties both lists.
 void FitWords(std::vector<const Event*>& words, std::vector<Event*>& notes, int voice, std::vector<SungWord>& fitted)
 {
     std::vector<SungWord> found;
     for (size_t i = 0; i < words.size() && words.size() <= notes.size(); ++i) {
-        const auto mayHaveIt = [&](const Event* note) {
-            return words.size() == notes.size() ? note == notes[i] && IsNear(*note, *words[i])
-                                                : IsHeldWhen(*note, voice, *words[i]);
-        };
-        const auto note = std::find_if(notes.begin(), notes.end(), mayHaveIt);
-        if (note != notes.end() && (found.empty() || found.back().first != *note))
-            found.emplace_back(*note, words[i]);
+        Event* note = words.size() == notes.size() ? notes[i] : FindNoteFor(*words[i], notes, voice);
+        if (note != nullptr && IsNear(*note, *words[i]) && (found.empty() || found.back().first != note))
+            found.emplace_back(note, words[i]);
     }
     if (found.size() == words.size())
         fitted.insert(fitted.end(), found.begin(), found.end());
@@ -112,7 +121,10 @@ std::vector<const Event*> CollectWords(const std::vector<CMeasure*>& measures, T
 
 bool HasWords(const Event& event) { return event.CountLyricLines() > 0; }
 
-CMeasure& MeasureAbove(const CMeasure& measure) { return *measure.GetSystem().GetMeasure(measure.GetStaffIndex() - 1); }
+CMeasure* InSameBar(const CMeasure& measure, const CStaff& staff)
+{
+    return measure.GetSystem().GetMeasure(staff.GetIndex());
+}
 
 /// What bars have in common with those above them, whose words are sung.
 struct SharedWords
@@ -121,10 +133,10 @@ struct SharedWords
     size_t heldCount = 0;        ///< words that begin while a note of the lower staff is held
 };
 
-SharedWords FindSharedWords(const CMeasure& lower, const std::vector<int>& voices)
+SharedWords FindSharedWords(const CStaff& from, const CMeasure& lower, const std::vector<int>& voices)
 {
     SharedWords shared;
-    for (const Event* word : MeasureAbove(lower).CollectVerticalEvents()) {
+    for (const Event* word : InSameBar(lower, from)->CollectVerticalEvents()) {
         if (word->CountLyricLines() == 0 || word->IsGrace())
             continue;
         Event* sung = nullptr;
@@ -147,11 +159,12 @@ SharedWords FindSharedWords(const CMeasure& lower, const std::vector<int>& voice
 }
 
 /// The same for those that begin a little earlier or later than their notes.
-std::vector<SungWord> FindDelayedWords(const std::vector<CMeasure*>& passage, const std::vector<int>& voices)
+std::vector<SungWord> FindDelayedWords(const CStaff& from, const std::vector<CMeasure*>& passage,
+                                       const std::vector<int>& voices)
 {
     std::vector<CMeasure*> above;
     for (const CMeasure* measure : passage)
-        above.push_back(&MeasureAbove(*measure));
+        above.push_back(InSameBar(*measure, from));
     const std::vector<const Event*> words = CollectWords(above, HasWords);
     std::vector<SungWord> delayed;
     for (const int voice : voices) {
@@ -170,7 +183,7 @@ bool IsHymn(const CStaff& upper, const CStaff& lower)
     for (const CMeasure* measure : lower.GetMeasures()) {
         const std::vector<Event*> notes = measure->CollectVerticalEvents();
         noteCount += size_t(std::count_if(notes.begin(), notes.end(), holdsNotes));
-        for (const Event* word : measure->GetSystem().GetMeasure(upper.GetIndex())->CollectVerticalEvents()) {
+        for (const Event* word : InSameBar(*measure, upper)->CollectVerticalEvents()) {
             if (word->CountLyricLines() == 0)
                 continue;
             ++wordCount;
@@ -182,22 +195,40 @@ bool IsHymn(const CStaff& upper, const CStaff& lower)
     return wordCount >= FewestWords && sharedCount * 10 >= wordCount * 9 && noteCount * 2 <= wordCount * 3;
 }
 
-} // namespace
-
-bool MaySingWordsFromAbove(const CStaff& staff)
+/// Files without sounds have a piano for everybody.
+bool IsNamedAsSinger(const StaffPlayer& player)
 {
-    CStaff* above = staff.GetManager().GetStaff(staff.GetIndex() - 1);
-    if (above == nullptr ||
-        (!AreInOneGroup(*above, staff, bracketing::Bracket) && staff.GetManager().GetNormalStaffCount() != 2))
-        return false;
-    if (above->IsInGrandStaffWith(staff))
-        return IsHymn(*above, staff);
-    const StaffPlayer upper(*above), lower(*staff.GetManager().GetStaff(staff.GetIndex()));
-    return upper.sings && lower.sings && (lower.soundsAsSinger || lower.sound == upper.sound);
+    constexpr int Piano = 0, FirstVoice = 52, LastVoice = 54;
+    return player.sound == Piano && player.soundOfName >= FirstVoice && player.soundOfName <= LastVoice;
 }
 
-void LendWordsFromAbove(CEditTransaction& transaction, const std::vector<CMeasure*>& measures,
-                        const std::vector<int>& voices)
+} // namespace
+
+const CStaff* FindStaffWithSharedWords(const CStaff& staff)
+{
+    const CSystemManager& manager = staff.GetManager();
+    const std::vector<StaffPlayer> players = ListPlayers(manager);
+    const StaffPlayer& own = players[size_t(staff.GetIndex())];
+    for (const CStaff* above = staff.GetPrevStaff(); above != nullptr; above = above->GetPrevStaff()) {
+        if (above->IsOssia())
+            continue;
+        if (!AreInOneGroup(*above, staff, bracketing::Bracket) && manager.GetNormalStaffCount() != 2)
+            return nullptr;
+        if (above->IsInGrandStaffWith(staff))
+            return IsHymn(*above, staff) ? above : nullptr;
+        const StaffPlayer& other = players[size_t(above->GetIndex())];
+        if (!CollectWords(above->GetMeasures(), HasWords).empty()) {
+            const bool sings = own.sings && (own.soundsAsSinger || own.sound == other.sound);
+            return other.sings && (sings || IsNamedAsSinger(own)) ? above : nullptr;
+        }
+        if (!other.soundsAsSinger && !IsNamedAsSinger(other))
+            return nullptr;
+    }
+    return nullptr;
+}
+
+void LendWords(CEditTransaction& transaction, const CStaff& from, const std::vector<CMeasure*>& measures,
+               const std::vector<int>& voices)
 {
     constexpr size_t MostOwnBars = 4, FewestMoves = 3; // for each shared bar, and for each held note
     std::vector<SungWord> all;
@@ -206,9 +237,9 @@ void LendWordsFromAbove(CEditTransaction& transaction, const std::vector<CMeasur
         const auto end =
             std::find_if(start, measures.end(), [](CMeasure* each) { return !CollectWords({each}, HasWords).empty(); });
         const std::vector<CMeasure*> passage(start, end);
-        const std::vector<SungWord> delayed = FindDelayedWords(passage, voices);
+        const std::vector<SungWord> delayed = FindDelayedWords(from, passage, voices);
         for (const CMeasure* measure : passage) {
-            SharedWords shared = FindSharedWords(*measure, voices);
+            SharedWords shared = FindSharedWords(from, *measure, voices);
             const size_t together = shared.notes.size();
             heldCount += shared.heldCount;
             std::copy_if(delayed.begin(), delayed.end(), std::back_inserter(shared.notes),

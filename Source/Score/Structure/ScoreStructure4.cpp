@@ -233,12 +233,12 @@ public:
             else if (WasTopmost(piece))
                 TakeOutSharedSigns(lending, *piece.source);
             TakeInNotesOfOthers(lending, piece);
-            const bool sharesWords = !KeepsNeighbour(piece, -1) && MaySingWordsFromAbove(*piece.source);
+            const CStaff* words = KeepsNeighbour(piece, -1) ? nullptr : FindStaffWithSharedWords(*piece.source);
             const bool sharesStaff = HasOtherVoices(*piece.source, piece.voices);
             if (sharesStaff)
                 LeaveOnlyVoices(lending, piece.source->GetMeasures(), piece.voices);
-            if (sharesWords)
-                LendWordsFromAbove(lending, piece.source->GetMeasures(), piece.voices);
+            if (words != nullptr && !IsTaken(*words, piece.firstBar))
+                LendWords(lending, *words, piece.source->GetMeasures(), piece.voices);
             CopyPiece(piece, sharesStaff);
             lending.CancelOperation();
             progress.AdvanceProgress(1);
@@ -349,6 +349,12 @@ private:
         });
     }
 
+    bool IsTaken(const CStaff& source, int firstBar) const
+    {
+        return std::any_of(pieces.begin(), pieces.end(),
+                           [&](const Piece& piece) { return piece.source == &source && piece.firstBar == firstBar; });
+    }
+
     const CStaff& GetFirstSource(size_t staff) const
     {
         const auto first =
@@ -443,11 +449,7 @@ private:
         std::vector<std::pair<const CMeasure*, CMeasure*>> hosts;
         for (CMeasure* measure : piece.source->GetMeasures())
             hosts.emplace_back(measure, measure);
-        TakeInVisitors(lending, hosts, [&](const CMeasure& own) {
-            return std::none_of(pieces.begin(), pieces.end(), [&](const Piece& other) {
-                return other.source == &own.GetStaff() && other.firstBar == piece.firstBar;
-            });
-        });
+        TakeInVisitors(lending, hosts, [&](const CMeasure& own) { return !IsTaken(own.GetStaff(), piece.firstBar); });
     }
 
     void CopyPiece(const Piece& piece, bool sharesStaff)

@@ -253,11 +253,11 @@ void StaffChoices::ApplyVisibility(CEditTransaction& transaction, SystemLine& li
         const bool hasMusic = std::any_of(measures.begin(), measures.end(),
                                           [](const CMeasure* each) { return each->CountVerticalEvents() > 0; });
         staff.ShowMeasuresWithUndo(transaction, firstBar, lastBar, hasMusic);
-        const bool losesWords = index > 0 && !rows[index - 1].shown && MaySingWordsFromAbove(staff);
+        const CStaff* words = index == 0 || rows[index - 1].shown ? nullptr : FindStaffWithSharedWords(staff);
         LeaveShownVoices(transaction, staff, rows[index], firstBar, lastBar);
-        if (losesWords)
-            LendWordsFromAbove(transaction, {measures.begin() + firstBar, measures.begin() + lastBar + 1},
-                               {0, 1, 2, 3}); // The others are gone.
+        if (words != nullptr && !rows[size_t(std::find(staves.begin(), staves.end(), words) - staves.begin())].shown)
+            LendWords(transaction, *words, {measures.begin() + firstBar, measures.begin() + lastBar + 1},
+                      {0, 1, 2, 3}); // The others are gone.
     }
     // Last, because the others take over what concerns all who play.
     for (size_t index = 0; index < rows.size(); ++index) {
