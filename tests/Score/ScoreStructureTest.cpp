@@ -837,6 +837,23 @@ TEST_F(ScoreStructure, EachSingerOfAChoirTakesTheWordsAlongAndNoInstrument)
     EXPECT_EQ(ListWords(Build(), 2), "_ _ _ _ | _ | ") << "where all stay together";
 }
 
+/// The staff has its own words, though not for this voice.
+TEST_F(ScoreStructure, ACueInTheStaffOfASingerTakesNoWordsOfTheNextOne)
+{
+    AddSource("Kyrie", 6,
+              {{"Tenor", "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60"},
+               {"Bass", "1:48 | 1:48 | 1:48 | 1:48 | 1:48 | 1:r & 1:55"}});
+    for (int bar = 0; bar < 6; ++bar) {
+        Sing(0, bar, {"la"});
+        if (bar < 5)
+            Sing(1, bar, {"lei"});
+    }
+    Read();
+    Remove(Layout::Parts, {0});
+    Remove(Layout::Voices, {0});
+    EXPECT_EQ(ListWords(Build(), 0), "_ | _ | _ | _ | _ | _ | ");
+}
+
 TEST_F(ScoreStructure, ASecondSingerHasNoWordsOverHisRests)
 {
     CSystemManager& source = AddSource("Song", 1, {{"Voice", "4:72 4:74 4:76 4:77 & 4:r 4:67 4:69 4:r"}});

@@ -195,6 +195,23 @@ bool IsHymn(const CStaff& upper, const CStaff& lower)
     return wordCount >= FewestWords && sharedCount * 10 >= wordCount * 9 && noteCount * 2 <= wordCount * 3;
 }
 
+constexpr size_t MostOwnBars = 4; // for each bar without words of its own
+
+/// Whether it would miss nothing, also when only one of its voices is taken, to which they do not belong.
+bool HasItsOwnWords(const CStaff& staff)
+{
+    size_t ownBars = 0, otherBars = 0;
+    for (CMeasure* measure : staff.GetMeasures()) {
+        const std::vector<Event*> events = measure->CollectVerticalEvents();
+        if (!CollectWords({measure}, HasWords).empty())
+            ++ownBars;
+        else
+            otherBars += std::any_of(events.begin(), events.end(),
+                                     [](const Event* event) { return !event->CollectNotes().empty(); });
+    }
+    return ownBars > MostOwnBars * otherBars;
+}
+
 /// Files without sounds have a piano for everybody.
 bool IsNamedAsSinger(const StaffPlayer& player)
 {
@@ -206,6 +223,8 @@ bool IsNamedAsSinger(const StaffPlayer& player)
 
 const CStaff* FindStaffWithSharedWords(const CStaff& staff)
 {
+    if (HasItsOwnWords(staff))
+        return nullptr;
     const CSystemManager& manager = staff.GetManager();
     const std::vector<StaffPlayer> players = ListPlayers(manager);
     const StaffPlayer& own = players[size_t(staff.GetIndex())];
@@ -230,7 +249,7 @@ const CStaff* FindStaffWithSharedWords(const CStaff& staff)
 void LendWords(CEditTransaction& transaction, const CStaff& from, const std::vector<CMeasure*>& measures,
                const std::vector<int>& voices)
 {
-    constexpr size_t MostOwnBars = 4, FewestMoves = 3; // for each shared bar, and for each held note
+    constexpr size_t FewestMoves = 3; // for each held note
     std::vector<SungWord> all;
     size_t ownBars = 0, sharedBars = 0, movedCount = 0, heldCount = 0;
     for (auto start = measures.begin(); start != measures.end();) {
