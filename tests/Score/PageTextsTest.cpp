@@ -902,25 +902,32 @@ TEST_F(PagesOfPaper, BreakASubtitleThatGetsWiderThanTheSheet)
     check(2);
 }
 
-TEST_F(PagesOfPaper, BreakACopyrightThatIsWiderThanTheNewSheet)
+TEST_F(PagesOfPaper, BreakACopyrightThatIsWiderThanTheNewMusic)
 {
+    constexpr int32_t Margin = 20 * UnitsPerMillimetre;
     BuildPart(1, 8, 12000);
     const int32_t style = CETextStyleMgr::FirstOwnStyle;
     score.textStyles.styles.resize(style + 1, score.textStyles.GetStyle(0));
+    Part().pageSetup = LooseLeaves(60000, 80000);
     Paginate();
     AddToFirstPage(building, Part(),
                    {{TextData("Copyright 1890 by those who have written these notes out of an old edition", style),
                      FirstPageText::Foot}});
     Paginate();
-    DocumentPageSetup setup = Part().pageSetup;
-    for (PageFormat& format : setup.templates)
-        format.width /= 2;
-    Part().SetPageSetupWithUndo(building, setup, true);
-    Paginate();
-    const std::vector<PlacedText> foot = FindFoot(*Part().FirstPage());
-    ASSERT_EQ(foot.size(), 1U);
-    EXPECT_GE(foot.front().box.left, 0);
-    EXPECT_LE(foot.front().box.right, Part().FirstPage()->GetSize().cx);
+    const int32_t width = FindFoot(*Part().FirstPage()).front().box.Width();
+    for (const int32_t room : {width - 2 * UnitsPerMillimetre, width * 3 / 4}) {
+        DocumentPageSetup setup = Part().pageSetup;
+        for (PageFormat& format : setup.templates) {
+            format.width = room + 2 * Margin;
+            format.leftMargin = format.rightMargin = Margin;
+        }
+        Part().SetPageSetupWithUndo(building, setup, true);
+        Paginate();
+        const std::vector<PlacedText> foot = FindFoot(*Part().FirstPage());
+        ASSERT_EQ(foot.size(), 1U);
+        EXPECT_GE(foot.front().box.left, Margin);
+        EXPECT_LE(foot.front().box.right, Margin + room);
+    }
 }
 
 TEST_F(PagesOfPaper, KeepTheRoomOfATitleAboveTheFirstLineWhenItsBarsGoToTheNext)
