@@ -2,6 +2,8 @@
 
 #include <vector>
 
+/// Transposing and other edits that write notes anew would change which second note a trill, a turn or a mordent is
+/// played with. This keeps it.
 namespace vx {
 
 class CEditTransaction;

@@ -13,6 +13,8 @@
 #include <optional>
 #include <vector>
 
+/// New music, and music that gets other paper, is laid out several times before the best size and the best lines are
+/// known. Each time that happens on this draft.
 namespace vx {
 
 class CEditTransaction;

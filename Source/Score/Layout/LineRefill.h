@@ -6,9 +6,9 @@
 #include <cstdint>
 #include <vector>
 
+/// When an edit changes the bars or the paper of music that has been laid out before, some of its lines no longer suit
+/// it. These functions judge them, and give their bars the widths with which they fill lines again.
 namespace vx {
-
-// Lines of music that has been laid out before, for edits that change their bars or their paper.
 
 /// How the lines of a part suit its paper.
 struct LinesOnPaper

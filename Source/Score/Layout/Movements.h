@@ -1,5 +1,7 @@
 #pragma once
 
+/// A part may hold several movements, or the tunes of a book. Barlines, titles and numbers tell where each of them
+/// begins, and the layout treats it as a piece of its own.
 namespace vx {
 
 class CEditTransaction;

@@ -6,6 +6,8 @@
 #include <functional>
 #include <vector>
 
+/// Decides how new music is spread over its pages: how large its staves are, which bars share a line, and where pages
+/// end.
 namespace vx {
 
 /// Finds the size of the staves, the lines and the pages with which music looks best that is laid out as a whole. The

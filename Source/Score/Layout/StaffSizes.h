@@ -8,6 +8,8 @@
 #include <optional>
 #include <vector>
 
+/// How large staves are, and the words and titles beside them. The program chooses that for new music and for other
+/// paper, by the number of staves and the width of the page.
 namespace vx {
 
 class CEditTransaction;

@@ -2,6 +2,8 @@
 
 #include <map>
 
+/// Slurs, dynamics and other signs can stand over their notes or under them. A file or the user may say where, and the
+/// layout is told so by this list.
 namespace vx {
 
 class CScoreObject;
