@@ -83,17 +83,28 @@ constexpr std::array<FontRecipe, size_t(ScoreFont::Count)> recipes = {{
     {SansSerif, BoldItalic, OfStaff, 160, Fixed}, // tablature clef
 }};
 
-int ZoomUnitAt(double scale) { return int(scale * 16 / 3); }
+double ZoomUnitAt(double scale) { return scale * 16 / 3; }
+
+const setting::SymbolFont& SettingsOf(const FontRecipe& recipe, const IPropertiesOwner* document)
+{
+    return document != nullptr ? recipe.settings : Fixed;
+}
+
+int PercentOf(const FontRecipe& recipe, const IPropertiesOwner* document)
+{
+    const uint32_t id = SettingsOf(recipe, document).size;
+    return id != 0 ? std::clamp(document->GetPageInt(id), 1, LargestPercent) : 100;
+}
 
 FontDescription DescribeFont(const FontRecipe& recipe, int unit, const IPropertiesOwner* document)
 {
-    const setting::SymbolFont& ids = document != nullptr ? recipe.settings : Fixed;
+    const setting::SymbolFont& ids = SettingsOf(recipe, document);
     const auto isOn = [&](uint32_t id, bool usually) { return id != 0 ? document->GetPageBool(id) : usually; };
-    const int percent = ids.size != 0 ? std::clamp(document->GetPageInt(ids.size), 1, LargestPercent) : 100;
 
     FontDescription font;
     font.SetFaceName(ids.face != 0 ? document->GetPageString(ids.face) : CString(recipe.face));
-    font.height = int(std::min<int64_t>(int64_t(unit) * recipe.height / 75 * percent / 100, INT32_MAX));
+    font.height =
+        int(std::min<int64_t>(int64_t(unit) * recipe.height / 75 * PercentOf(recipe, document) / 100, INT32_MAX));
     font.weight = isOn(ids.bold, (recipe.style & Bold) != 0) ? BoldWeight : 0;
     font.italic = isOn(ids.italic, (recipe.style & Italic) != 0);
     font.underline = isOn(ids.underline, false);
@@ -150,7 +161,7 @@ void ScoreFontSet::SetDocument(const IPropertiesOwner* newDocument)
 void ScoreFontSet::SetFontScale(CDC* dc, int newStaffUnit, int newTextUnit, double scale)
 {
     fontDevice = dc != nullptr && dc->GetPainter() != nullptr ? dc : nullptr;
-    const int newZoomUnit = ZoomUnitAt(scale);
+    const double newZoomUnit = ZoomUnitAt(scale);
     if (newStaffUnit == staffUnit && newTextUnit == textUnit && newZoomUnit == zoomUnit)
         return;
     staffUnit = newStaffUnit;
@@ -166,8 +177,11 @@ const InkFont& ScoreFontSet::CreateFont(ScoreFont kind)
     std::shared_ptr<const InkFont>& font = fonts->made[size_t(kind)];
     if (font == nullptr) {
         const FontRecipe& recipe = recipes[size_t(kind)];
-        const int unit = recipe.unit == OfStaff ? staffUnit : recipe.unit == OfTypicalStaff ? textUnit : zoomUnit;
-        font = InkFont::Get(DescribeFont(recipe, unit, document));
+        if (recipe.unit == OfZoom) // On the screen a whole number of pixels could be a quarter less than on paper.
+            font = InkFont::Get(DescribeFont(recipe, int(zoomUnit), document),
+                                zoomUnit * recipe.height / 75 * PercentOf(recipe, document) / 100);
+        else
+            font = InkFont::Get(DescribeFont(recipe, recipe.unit == OfStaff ? staffUnit : textUnit, document));
     }
     return *font;
 }
@@ -187,7 +201,7 @@ double ScoreFontSet::MeasureTempoWord(const IPropertiesOwner& document, int kind
 FontDescription ScoreFontSet::DescribeChordNames(const IPropertiesOwner& document, bool small)
 {
     const ScoreFont kind = small ? ScoreFont::SmallChordNames : ScoreFont::ChordNames;
-    return DescribeFont(recipes[size_t(kind)], ZoomUnitAt(100), &document);
+    return DescribeFont(recipes[size_t(kind)], int(ZoomUnitAt(100)), &document);
 }
 
 // Any text

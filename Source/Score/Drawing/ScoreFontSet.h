@@ -145,7 +145,7 @@ private:
     CDC* fontDevice = nullptr;
     int staffUnit = -1;
     int textUnit = 0;
-    int zoomUnit = -1; ///< for chord names, which do not follow any staff
+    double zoomUnit = -1; ///< for chord names, which do not follow any staff
 };
 
 } // namespace vx

@@ -506,3 +506,19 @@ TEST_F(GuiTest, AChordWithoutADiagramIsANameWithoutAGrid)
         EXPECT_TRUE(draw("Dmaj13"));
     }
 }
+
+TEST_F(GuiTest, AChordNameTakesTheSameShareOfThePageAtEveryZoom)
+{
+    CGuitarChunkData chord;
+    chord.ClearDiagram();
+    const auto measure = [&](double zoom) { // in layout units
+        Sheet sheet(ScaleOfZoom(zoom), 20);
+        CGuitarChordChunkDrawer drawer(chord, "Dmaj13(#11)", nullptr, sheet.context.GetScale());
+        drawer.PlaceOn(sheet.image.width() / 2, sheet.image.height() / 2);
+        drawer.Draw(sheet.dc, setting::ChordNameAndFretboard);
+        return InkBox(sheet.image).width() / ScaleOfZoom(zoom) * 100;
+    };
+    const double onPaper = measure(1000);
+    for (const double zoom : {67, 90, 100, 110, 150})
+        EXPECT_NEAR(measure(zoom) / onPaper, 1, 0.05) << zoom;
+}
