@@ -145,7 +145,7 @@ TEST_F(TempoHandover, NewBarsLeaveTheTempoOfTheMusicBehindThem)
     const auto addMark = [&](int bar, int32_t tempo) {
         AddChunk<CTempoMarkChunk>(Measure(0, bar), FirstNote).SetTempoData(duration::Quarter, 0, tempo, true);
     };
-    const auto pastes = [&](int bar, int at = 0, bool beforeBarline = true) {
+    const auto pastes = [&](int bar, int at = 0, bool beforeBarline = true, bool replaces = false) {
         return [=] {
             Part().Relayout();
             for (const auto& measure : Bar(bar).GetMeasures())
@@ -158,7 +158,7 @@ TEST_F(TempoHandover, NewBarsLeaveTheTempoOfTheMusicBehindThem)
             clipboard.options.barPaste = clipboard.options.insertBars = true;
             clipboard.options.beforeBarline = beforeBarline;
             clipboard.SetShowPasteDialog(false);
-            clipboard.PasteBars(Part(), at, edit, false, {});
+            clipboard.PasteBars(Part(), at, edit, replaces, {});
         };
     };
     const auto inserts = [&] { Manager().InsertSystemWithUndo(edit, 0, true); };
@@ -197,6 +197,11 @@ TEST_F(TempoHandover, NewBarsLeaveTheTempoOfTheMusicBehindThem)
         {"a copy before a tempo", pastes(4), sounds("84 72 100 84 ", "1 72, 2 Presto, 3 84, ")},
         {"a copy with its tempo", pastes(2), sounds("84 72 100 84 ", "0 84, 1 72, 2 Presto, 3 84, ")},
     });
+    AddWords(0, FirstNote, "Andante");
+    CheckEach({{"a bar that takes the place of another one", pastes(0, 4, true, true), [&] {
+                    EXPECT_EQ(FindTempoAtStart(Bar(4)), 72);
+                    EXPECT_EQ(FindTempoAtStart(Bar(5)), 84);
+                }}});
 }
 
 TEST_F(TempoHandover, ACopiedStaffSaysNothingTwice)

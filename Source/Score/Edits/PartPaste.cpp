@@ -284,6 +284,46 @@ private:
     std::vector<Tie> ties;
 };
 
+/// The music behind pasted bars goes on as fast and as loud as it was. Where the notes of a bar are replaced, signs
+/// that stay, such as a tempo, begin with the same beat as before.
+class SoundAroundPaste
+{
+public:
+    SoundAroundPaste(const CSystemManager& bars, int first, int behind)
+        : first(first), barBehind(bars.GetSystem(behind)),
+          tempo(barBehind == nullptr ? 0 : FindTempoAtStart(*barBehind)), loudness(ListMeasures(barBehind))
+    {
+        for (int index = first; index < std::min(behind, bars.GetSystemCount()); ++index) {
+            for (const auto& measure : bars.GetSystem(index)->GetMeasures())
+                signs.emplace_back(*measure);
+        }
+    }
+
+    void Restore(CEditTransaction& transaction) const
+    {
+        for (const KeptSigns& ofMeasure : signs)
+            ofMeasure.PutBack(transaction);
+        if (barBehind != nullptr)
+            ReturnToTempo(transaction, first, *barBehind, tempo);
+        loudness.Restore(transaction);
+    }
+
+private:
+    static std::vector<const CMeasure*> ListMeasures(const CSystem* bar)
+    {
+        std::vector<const CMeasure*> measures;
+        for (size_t staff = 0; bar != nullptr && staff < bar->GetMeasures().size(); ++staff)
+            measures.push_back(bar->GetMeasures()[staff].get());
+        return measures;
+    }
+
+    const int first;
+    CSystem* const barBehind; ///< null at the end
+    const int32_t tempo;
+    const LoudnessBehind loudness;
+    std::vector<KeptSigns> signs;
+};
+
 class BarPaster
 {
 public:
@@ -304,7 +344,6 @@ public:
         const bool replaces = !options.insertBars && options.replaceContent;
         const bool hadUpbeat = options.insertBars && firstIndex == 0 && target.BeginsWithUpbeat();
         CSystem* next = options.insertBars && !options.structureCopy ? target.GetSystem(firstIndex) : nullptr;
-        const int32_t formerTempo = next == nullptr ? 0 : FindTempoAtStart(*next);
         const bool isBeforeRepeat = next != nullptr && IsRepeatedFrom(*next);
         const bool standsBetweenSections =
             isBeforeRepeat && !options.beforeBarline && EndsSection(*next->GetStartBarline());
@@ -312,18 +351,9 @@ public:
         if (behind != nullptr && (replaces || options.insertBars))
             WriteOutRepeats(transaction, *behind);
         const int behindPaste = firstIndex + (options.insertBars ? 0 : source.GetSystemCount());
-        std::vector<const CMeasure*> measuresBehind;
-        for (const auto& staff : target.GetStaves()) {
-            if (const CMeasure* measure = options.structureCopy ? nullptr : staff->GetMeasure(behindPaste))
-                measuresBehind.push_back(measure);
-        }
-        const LoudnessBehind loudness(measuresBehind);
-        std::vector<KeptSigns> signs; // such as the tempo of a bar whose notes others replace
-        for (int index = firstIndex; index < behindPaste && !options.structureCopy; ++index) {
-            const CSystem* bar = target.GetSystem(index);
-            for (size_t staff = 0; bar != nullptr && staff < bar->GetMeasures().size(); ++staff)
-                signs.emplace_back(*bar->GetMeasures()[staff]);
-        }
+        std::optional<SoundAroundPaste> sound;
+        if (!options.structureCopy)
+            sound.emplace(target, firstIndex, behindPaste);
         std::unordered_map<const CStaff*, std::pair<StaffControls, StaffControls>>
             controls; // the mix, and those behind
         for (const auto& staff : target.GetStaves())
@@ -369,8 +399,8 @@ public:
         if (next != nullptr && firstIndex == 0)
             SetOpeningTempo(transaction, *target.GetFirstSystem(),
                             source.GetPart().GetScore()->GetDefaultQuarterTempo());
-        if (next != nullptr)
-            ReturnToTempo(transaction, firstIndex, *next, formerTempo);
+        if (sound)
+            sound->Restore(transaction);
         for (const auto& [from, to] : staves) {
             const StaffOrigin* origin = context.FindOrigin(*from);
             if (origin != nullptr && (options.insertBars || options.replaceContent))
@@ -381,9 +411,6 @@ public:
             if (CMeasure* behind = staff->GetMeasure(firstIndex + source.GetSystemCount()))
                 BeginWithControls(transaction, *behind, controls[staff.get()].second);
         }
-        loudness.Restore(transaction);
-        for (const KeptSigns& ofMeasure : signs)
-            ofMeasure.PutBack(transaction);
         if (target.GetPart().GetScore()->GetUpdates().IsPaused())
             return;
         for (const auto& [from, to] : staves)
