@@ -442,6 +442,26 @@ TEST_F(MergeTest, NewBarsStandBetweenTwoRepeatedSectionsOrAtTheEndOfTheFirst)
     }
 }
 
+TEST_F(MergeTest, ASectionWithEndingsThatFollowsAnotherLeavesThatItsClosedBracket)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    Bar(0).GetEndBarline()->SetEndingNumbersWithUndo(edit, 1);
+    SetKind(1, Barline::EndRepeat);
+    Bar(1).GetEndBarline()->SetEndingNumbersWithUndo(edit, 2);
+    Bar(2).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+    ASSERT_EQ(PlayedBars(), "1213456");
+    CopyBars(0, 2, {0});
+    for (const bool before : {true, false}) {
+        CheckEach({{before ? "before the barline" : "behind it", [&] { PasteBars(3, true, false, before); },
+                    [&] {
+                        EXPECT_EQ(PlayedBars(), "1213454"
+                                                "6789");
+                        for (const int bar : {2, 5})
+                            EXPECT_TRUE(Bar(bar).GetEndBarline()->ClosesEnding()) << bar;
+                    }}});
+    }
+}
+
 TEST_F(MergeTest, ALaterPieceOfABookKeepsItsRepeatWhereverItGoes)
 {
     WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
