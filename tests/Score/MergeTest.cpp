@@ -223,6 +223,27 @@ TEST_F(MergeTest, AnUpbeatStaysJoinedToItsTune)
     EXPECT_EQ(Bars(0, 2, 2), "4:60 4:62 4:64 4:67 | 4:72 4:r 2:r");
 }
 
+TEST_F(MergeTest, AnUpbeatThatIsCopiedWithItsMeasureLeadsToTheNextOne)
+{
+    WriteShortScore(edit, Manager(), 0, "4:67 | 4:72 4:74 2:76 | 4:60 4:62 4:64 4:65 | 1:r | 1:r");
+    Bar(0).SetParamWithUndo(edit, CSystem::FollowMetre, 0);
+    Bar(0).SetTimeSignatureWithUndo(edit, 4, 4);
+    WriteShortScore(edit, Manager(), 1, "4:r | 1:r | 1:r | 1:r | 1:r");
+    CopyBars(0, 1, {0});
+    const auto pastes = [&](int staff, int bar, bool replace) {
+        return [=] { clipboard.PasteMeasures(Measure(staff, bar), edit, replace); };
+    };
+    const auto expect = [&](int staff, int bar, const char* music) {
+        return [=] { EXPECT_EQ(Bars(staff, bar, 2), music); };
+    };
+    CheckEach({
+        {"into rests", pastes(1, 1, true), expect(1, 1, "2:r 4:r 4:67 | 4:72 4:74 2:76")},
+        {"as a round", pastes(1, 2, false), expect(1, 2, "2:r 4:r 4:67 | 4:72 4:74 2:76")},
+        {"in place of notes", pastes(0, 2, true), expect(0, 2, "4:60 4:62 4:64 4:67 | 4:72 4:74 2:76")},
+        {"onto another upbeat", pastes(1, 0, true), expect(1, 0, "4:67 | 4:72 4:74 2:76")},
+    });
+}
+
 TEST_F(MergeTest, MergedNotesSoundAsTheyDid)
 {
     SetKey(0, 0, 2);

@@ -161,6 +161,10 @@ ScoreClipboard::SelectedMeasures ScoreClipboard::FindSelectedMeasures(const CPar
         found.count += anySelected;
         if (anySelected && isBeforeMusic && !copy.GetSystemManager().GetSystem(bar->GetIndex())->HasMusic())
             ++found.emptyAtStart;
+        const CSystem* next = bar->GetNextSystem();
+        if (bar->IsFirstInPart() && next != nullptr && next->FollowsMetre()) // It is no half of a bar.
+            found.beginWithUpbeat =
+                anySelected && found.emptyAtStart == 0 && selected.GetSystemManager().BeginsWithUpbeat();
     }
     return found;
 }

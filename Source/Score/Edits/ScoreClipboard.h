@@ -72,6 +72,7 @@ private:
         int count = 0;
         int emptyAtStart = 0;
         bool areWholeBars = false; ///< of all staves that show there
+        bool beginWithUpbeat = false;
     };
 
     CPart& TakeCopy(CPart& part);

@@ -561,7 +561,13 @@ void ScoreClipboard::PasteMeasures(CMeasure& target, CEditTransaction& transacti
     if (!HasData())
         return;
     WriteOutLongRests();
+    const CSystem& bar = target.GetSystem();
+    const int32_t length = bar.FollowsMetre() ? target.GetMeasureLength() : bar.GetContentLength();
+    const int32_t wait = length - GetPart()->GetSystemManager().GetFirstSystem()->GetContentLength();
+    const bool leadsToNextBar = measures.beginWithUpbeat && wait > TimedVoice::Tolerance;
     PasteStaves(target, measures.count, transaction, replace, [&](auto& from, auto& to, auto& context) {
+        if (const std::vector<int32_t> times = TimeBars(*GetPart(), context); leadsToNextBar && !times.empty())
+            return PasteAtTime(transaction, from, {&to, wait - times.front()}, times, context);
         PasteMeasuresInto(transaction, from, to, measures.emptyAtStart * MeasureWidth, measures.count, context);
     });
 }
