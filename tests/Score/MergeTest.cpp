@@ -13,9 +13,11 @@
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Edits/MeasureBeaming.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/Notes/ChordFixture.h"
 #include "Score/PlayOrder.h"
 #include "Score/ShortScore.h"
+#include "Score/StaffBracketing.h"
 
 #include <algorithm>
 #include <string>
@@ -917,6 +919,46 @@ TEST_F(MergeTest, TheMusicBehindMeasuresThatComeOrGoIsAsLoudAsBefore)
         {"a bar that goes", remove(2, 2, {0, 1}), expect("p-f--")},
         {"a measure that is emptied", remove(2, 3, {0}), expect("p----f")},
         {"an end that has nothing behind it", remove(2, 5, {0, 1}), expect("p-")},
+    });
+}
+
+TEST_F(MergeTest, ADynamicOfBothHandsStaysWithTheOneThatGoesOn)
+{
+    using bracketing::Brace;
+    Staff(0).SetBracketing(Brace.member | Brace.starts);
+    Staff(1).SetBracketing(Brace.member | Brace.ends);
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60");
+    WriteShortScore(edit, Manager(), 1, "1:40 | 1:40 | 1:40"); // low enough to be in the way of a forte below them
+    const int32_t note = Measure(0, 1).CollectVerticalEvents().front()->GetPosition();
+    CDynaSymbolChunk& forte = InsertDynamic(edit, Measure(0, 1), CDynaSymbolChunk::F, note);
+    forte.SetPitchWithUndo(edit, HeightAt(-3));
+    ShareDynamicWithPartner(edit, forte);
+    const auto ofLeftHand = [&] { return static_cast<CDynaSymbolChunk*>(Measure(1, 1).FindChunkByTag(tags::Dynamic)); };
+    ASSERT_TRUE(ofLeftHand() != nullptr && ofLeftHand()->IsHidden());
+    score.RelayoutParts();
+    const auto removes = [&](const std::vector<int>& staves) {
+        return [=] {
+            for (const int staff : staves)
+                Measure(staff, 1).SelectMeasure();
+            Part().DeleteSelection(edit);
+        };
+    };
+    const auto removesSign = [&] {
+        Measure(0, 1).FindChunkByTag(tags::Dynamic)->Select();
+        Part().DeleteSelection(edit);
+    };
+    CheckEach({
+        {"the right hand goes", removes({0}),
+         [&] {
+             ASSERT_TRUE(ofLeftHand() != nullptr && !ofLeftHand()->IsHidden());
+             EXPECT_LT(ofLeftHand()->GetPitch(), HeightAt(-3));
+         }},
+        {"both go", removes({0, 1}),
+         [&] {
+             EXPECT_FALSE(Measure(0, 1).FindChunkByTag(tags::Dynamic)->IsHidden()) << "The next bar shows it now.";
+             EXPECT_TRUE(ofLeftHand()->IsHidden());
+         }},
+        {"only the sign goes", removesSign, [&] { EXPECT_EQ(ofLeftHand(), nullptr); }},
     });
 }
 

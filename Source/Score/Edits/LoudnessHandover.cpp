@@ -5,10 +5,8 @@
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
-#include "Score/Layout/BarContents.h"
+#include "Score/Edits/SignsOffNotes.h"
 #include "Score/Layout/Movements.h"
-#include "Score/Layout/SignTable.h"
-#include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
 #include "Score/Staff.h"
@@ -80,23 +78,6 @@ const CDynaSymbolChunk* FindLasting(const CDynaSymbolChunk* mark)
         mark = before;
     }
     return mark;
-}
-
-/// It keeps clear of the notes at its new place, and of all that stands between them and a dynamic.
-void KeepOffNotes(CEditTransaction& transaction, CDynaSymbolChunk& mark)
-{
-    const StaffSign sign(mark);
-    const StaffSign::Stretch& place = sign.GetStretches().front();
-    int32_t lack = 0;
-    ForEachAtStaff(*place.measure, KindsInside(tags::Dynamic), [&](const AtStaff& inside) {
-        if (inside.from > place.to || inside.to < place.from)
-            return;
-        const int32_t room =
-            sign.IsBelow() ? inside.extent.bottom - sign.GetExtent().top : sign.GetExtent().bottom - inside.extent.top;
-        lack = std::max(lack, GapBetweenSigns / 2 - room);
-    });
-    if (lack > 0)
-        mark.SetPitchWithUndo(transaction, mark.GetPitch() + (sign.IsBelow() ? -lack : lack));
 }
 
 } // namespace

@@ -368,24 +368,29 @@ void CMeasure::ClearAndHideWithUndo(CEditTransaction& transaction)
         SetVisibleWithUndo(transaction, false);
 }
 
-/// A dynamic that the other hand shares would be heard there without being seen.
-static void DeleteHiddenTwins(CEditTransaction& transaction, const CMeasure& measure)
+/// A dynamic that the other hand shares would be heard there without being seen. Where only one of them loses its
+/// music, the other one still needs to read it.
+static void SettleHiddenTwins(CEditTransaction& transaction, const CMeasure& measure)
 {
     const bool isCleared = measure.IsMeasureSelected();
+    const CMeasure* otherHand = isCleared ? FindGrandStaffPartner(measure) : nullptr;
+    const bool goesOn = otherHand != nullptr && !otherHand->IsMeasureSelected() &&
+                        otherHand->CountVerticalEvents() > 0 && otherHand->GetWholeMeasureRest() == nullptr;
+    const auto settle = [&](const HiddenTwin& twin) { goesOn ? twin.Show(transaction) : twin.Delete(transaction); };
     for (const auto& chunk : measure.GetChunks()) {
         if (!chunk->IsHidden() && (chunk->IsSelected() || isCleared))
-            HiddenTwin(*chunk).Delete(transaction);
+            settle(HiddenTwin(*chunk));
     }
     for (const CLongChunk* piece : measure.GetPieces()) {
         const bool endsHere = piece->IsFirstPiece() || piece->IsLastPiece();
         if (!piece->IsHidden() && (piece->IsSelected() || (isCleared && endsHere)))
-            HiddenTwin(*piece).Delete(transaction);
+            settle(HiddenTwin(*piece));
     }
 }
 
 void CMeasure::DeleteSelectedWithUndo(CEditTransaction& transaction, bool keepsSharedSigns)
 {
-    DeleteHiddenTwins(transaction, *this);
+    SettleHiddenTwins(transaction, *this);
     if (measureSelected) {
         const ScoreUpdates::Pause pause(FindScore());
         const ControlsBehind controls({this});

@@ -609,6 +609,8 @@ void ScoreClipboard::PasteStaves(
         if (behind != nullptr && measures.count > 0) // Single notes may bring a dynamic for all that follows.
             measuresBehind.push_back(behind);
     }
+    CSystem* barBehind = measures.count > 0 ? bars.GetSystem(first + barCount) : nullptr;
+    const int32_t tempoBehind = barBehind == nullptr ? 0 : FindTempoAtStart(*barBehind);
     const LoudnessBehind loudness(measuresBehind);
     for (const auto& [from, to] : pairs)
         pasteStaff(*from, *to->GetMeasure(first), context);
@@ -616,9 +618,11 @@ void ScoreClipboard::PasteStaves(
         if (CMeasure* behind = pairs[i].second->GetMeasure(first + barCount))
             BeginWithControls(transaction, *behind, controlsBehind[i]);
     }
-    loudness.Restore(transaction);
     for (const KeptSigns& ofMeasure : signs)
         ofMeasure.PutBack(transaction);
+    if (barBehind != nullptr)
+        ReturnToTempo(transaction, first, *barBehind, tempoBehind);
+    loudness.Restore(transaction);
     for (const auto& [from, to] : pairs) {
         KeepSoundingPitch(transaction, *from, *to, context);
         for (const CMeasure* measure : from->GetMeasures())

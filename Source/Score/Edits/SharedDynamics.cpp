@@ -6,6 +6,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/SignsOffNotes.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
@@ -172,10 +173,14 @@ void HiddenTwin::Delete(CEditTransaction& transaction) const
 
 void HiddenTwin::Show(CEditTransaction& transaction) const
 {
-    if (twinOfMark != nullptr)
+    if (twinOfMark != nullptr) {
         twinOfMark->SetHiddenWithUndo(transaction, false);
-    if (twinOfSpanner != nullptr)
+        KeepOffNotes(transaction, *twinOfMark);
+    }
+    if (twinOfSpanner != nullptr) {
         twinOfSpanner->HideWithUndo(transaction, false);
+        KeepOffNotes(transaction, *twinOfSpanner);
+    }
 }
 
 void HandOverSharedDynamics(CEditTransaction& transaction, const CMeasure& going)
