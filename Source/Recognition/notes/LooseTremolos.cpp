@@ -131,6 +131,13 @@ bool MayHaveTremolo(const CLocStem& note)
            (note.stemless ? code == duration::Whole : code == duration::Half || code == duration::Quarter);
 }
 
+/// Both are written as long as the whole tremolo.
+bool MayShareTremolo(const CLocStem& first, const CLocStem& second)
+{
+    return MayHaveTremolo(first) && MayHaveTremolo(second) && first.stemless == second.stemless &&
+           first.filledHeads == second.filledHeads;
+}
+
 } // namespace
 
 std::vector<LooseTremolo> FindLooseTremolos(const CRunLengthImage& image, const StaffLocData& staff)
@@ -143,7 +150,7 @@ std::vector<LooseTremolo> FindLooseTremolos(const CRunLengthImage& image, const 
     const StrokeFinder finder(image, staff.context);
     std::vector<LooseTremolo> tremolos;
     for (size_t i = 1; i < notes.size(); ++i)
-        if (MayHaveTremolo(*notes[i - 1]) && MayHaveTremolo(*notes[i]) && notes[i - 1]->stemless == notes[i]->stemless)
+        if (MayShareTremolo(*notes[i - 1], *notes[i]))
             if (const std::optional<LooseTremolo> tremolo = finder.Find(*notes[i - 1], *notes[i])) {
                 tremolos.push_back(*tremolo);
                 ++i;

@@ -92,15 +92,17 @@ TEST_F(DrawnStems, AreFoundWhenBrokenOrCloseToABarline)
                                            testing::Field(&CLocStem::stemRect, CRect(200, 170, 203, 250))));
 }
 
-/// The upper and the lower edge of an open head look like two strokes.
-TEST_F(DrawnStems, HaveNoTremoloWithTheOtherVoiceOfTheirChord)
+/// The upper and the lower edge of an open head look like two strokes, and so do ledger lines.
+TEST_F(DrawnStems, HaveATremoloOnlyWithANextNoteOfTheirLength)
 {
-    for (const int x : {430, 332}) {
+    const std::tuple<int, bool, size_t> cases[] = {{430, true, 1}, {430, false, 0}, {332, true, 0}}; // a second voice
+    for (const auto& [x, isFilled, tremolos] : cases) {
         Staff().stems = {Stem(300, 210, 290, "R133"), Stem(x, 160, 240, "l131")};
+        Staff().stems[1].filledHeads = isFilled;
         for (const int y : {235, 250})
             page.Fill({303 + (x - 303) / 4, y, x - (x - 303) / 4, y + 8});
         page.Runs();
-        EXPECT_EQ(FindLooseTremolos(set.Image(), Staff()).size(), x == 430 ? 1U : 0U);
+        EXPECT_EQ(FindLooseTremolos(set.Image(), Staff()).size(), tremolos) << x << isFilled;
     }
 }
 
