@@ -16,6 +16,7 @@ namespace {
 
 // The room that signs take in print, in staff spaces. A bar that is wider had music, which was not read.
 constexpr double ClefRoom = 3.5, AccidentalRoom = 1.2, TimeRoom = 3, SpareRoom = 2.5;
+constexpr double RoomBehindLastKey = 1; // more, where a line ends with a new key: old print leaves some behind it
 
 /// What the visible measures of a bar hold.
 struct Contents
@@ -48,10 +49,10 @@ struct Contents
         return both;
     }
 
-    bool CouldFill(const CSystem& bar, bool withClef) const
+    bool CouldFill(const CSystem& bar, bool withClef, double moreRoom = 0) const
     {
         const double room = withClef * ClefRoom + accidentals * AccidentalRoom + hasTime * TimeRoom + SpareRoom;
-        return bar.GetNominalWidth() <= room * space;
+        return bar.GetNominalWidth() <= (room + moreRoom) * space;
     }
 
     bool hasMusic, hasTime;
@@ -172,9 +173,11 @@ void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manag
         const Contents next(*bar.GetNextSystem());
         const bool announces = next.changesKey || next.hasTime;
         const Contents signs = announces ? own.Announcing(next) : own;
-        if ((announces || own.hasKey || own.hasTime || own.hasClef) && signs.CouldFill(bar, own.hasClef)) {
+        const bool endsLine = !StandsInSameLine(bar, *bar.GetNextSystem());
+        if ((announces || own.hasKey || own.hasTime || own.hasClef) &&
+            signs.CouldFill(bar, own.hasClef, endsLine && own.changesKey ? RoomBehindLastKey : 0)) {
             // Within a line the next bar begins at the first barline, and so has room for the signs beside its notes.
-            if (StandsInSameLine(bar, *bar.GetNextSystem()))
+            if (!endsLine)
                 JoinWithNext(transaction, bar);
             else
                 JoinWithPrevious(transaction, bar);

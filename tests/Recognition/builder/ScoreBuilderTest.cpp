@@ -381,6 +381,16 @@ TEST_F(ScoreBuilder, AKeyAndAMetreAnnouncedTogetherAreNoBar)
     EXPECT_EQ(part.GetFirstSystem()->GetEndBarline()->GetKind(), CBarlineChunk::Double);
 }
 
+TEST_F(ScoreBuilder, AKeyAnnouncedWithRoomBehindItIsNoBar)
+{
+    // The two sharps take no more than half of the line's end.
+    AddPage({{200}, {600}}, "clef 0 110 170 165 310 1\n note 0 900 190 925 210 3 0 0\n barline 0 2185 0 0 0 2\n"
+                            "key 0 2200 170 2240 250 2\n"
+                            "clef 1 110 570 165 710 1\n key 1 180 570 220 650 2\n note 1 900 590 925 610 3 0 0");
+    Finish();
+    EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("clef 77/3", "key2 78/3"));
+}
+
 TEST_F(ScoreBuilder, AKeyAnnouncedBehindAShortBarLeavesItsNotesAlone)
 {
     // Naturals and sharps take more than half of the line's end from the last barline that was read.
