@@ -3,6 +3,7 @@
 #include "Recognition/lines/LongSymbolRecognizer.h"
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/ThinLines.h"
+#include "Recognition/lines/TupletNotes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/localisation/TextQueries.h"
 
@@ -74,16 +75,20 @@ int EndOfUpright(const StaffGauge& staff, int x, Run run)
     }
 }
 
+/// What hangs on the line in a column, also where the line has sunk a little below that height.
+Run UprightUnderLine(const StaffGauge& staff, CPoint line)
+{
+    const Run run = staff.image.ColumnRunAt(line.x, line.y);
+    return run.black || run.end >= line.y + staff.beam ? run : staff.image.ColumnRunAt(line.x, run.end);
+}
+
 /// The longest stroke down from an end of the line, in the columns from there in a direction.
 int HookLength(const StaffGauge& staff, CPoint end, int dx)
 {
     int longest = 0;
     for (int i = 0; i < staff.noteWidth / 2; ++i) {
         const int x = end.x + i * dx;
-        Run run = staff.image.ColumnRunAt(x, end.y + 1);
-        if (!run.black && run.end < end.y + staff.beam)
-            run = staff.image.ColumnRunAt(x, run.end);
-        if (run.black)
+        if (const Run run = UprightUnderLine(staff, {x, end.y + 1}); run.black)
             longest = std::max(longest, EndOfUpright(staff, x, run) - std::max(end.y, run.start));
     }
     return longest;
@@ -156,14 +161,27 @@ bool HasSecondLine(const StaffGauge& staff, const CRect& rect)
     return false;
 }
 
-/// Where the next ending begins, if the line of both goes on over the hook between them.
-std::optional<int> NextHook(const StaffGauge& staff, const CRect& ending)
+/// Where the line goes on over a barline into the next ending: from the hook that ends the one to that which begins the
+/// other, if they don't share it.
+std::optional<Span> FindJoint(const StaffGauge& staff, const CRect& ending)
 {
     const int narrowest = NarrowestEnding * staff.noteWidth, y = ending.top;
-    for (int x = ending.left + narrowest; x < ending.right - narrowest; ++x)
-        if (const int length = staff.image.ColumnRunAt(x, y).end - y;
-            length >= ShortestEndingHook * staff.space && std::abs(length - ending.Height()) <= staff.space / 4)
-            return x;
+    const auto isHook = [&](int x) {
+        const Run run = UprightUnderLine(staff, {x, y});
+        const int length = run.black ? run.end - std::max(run.start, y) : 0;
+        return length >= ShortestEndingHook * staff.space && std::abs(length - ending.Height()) <= staff.space / 4;
+    };
+    for (int x = ending.left + narrowest; x < ending.right - narrowest; ++x) {
+        if (!isHook(x) || !HoldsBarline(staff, {x - staff.space, x + staff.space}))
+            continue;
+        int behind = x;
+        while (isHook(behind))
+            ++behind;
+        for (int next = behind; next < behind + staff.space; ++next)
+            if (isHook(next))
+                return Span{x, next};
+        return Span{x, x};
+    }
     return {};
 }
 
@@ -342,23 +360,20 @@ std::optional<CLongSymbolRecognizer::EndingLine> CLongSymbolRecognizer::FindEndi
 
 void CLongSymbolRecognizer::TakeEnding(const EndingLine& found)
 {
-    const auto isKnown = [&](const CEnding& ending) { return MostlyOverlaps(ending.rect, found.line); };
-    if (std::any_of(endings.begin(), endings.end(), isKnown))
+    int known = 0; // of its line, which may be that of several endings
+    for (const CEnding& ending : endings)
+        known += RectIntersectionArea(ending.rect, found.line);
+    if (2 * known >= found.line.Width() * found.line.Height())
         return;
     CEnding ending = found.ending;
     const StaffGauge staff(set, ending.staff);
     if (ending.hasStartHook)
         ReadEndingNumbers(staff, ending);
-    while (ending.numbers != 0) {
-        const std::optional<int> hook = NextHook(staff, ending.rect);
-        if (!hook)
-            break;
+    while (const std::optional<Span> joint = FindJoint(staff, ending.rect)) {
         CEnding next = ending;
-        next.rect.left = *hook, next.numbers = 0, next.numbersRect = {};
+        next.rect.left = joint->end, next.hasStartHook = true, next.numbers = 0, next.numbersRect = {};
         ReadEndingNumbers(staff, next);
-        if (next.numbers == 0)
-            break;
-        ending.rect.right = *hook, ending.hasEndHook = true;
+        ending.rect.right = joint->first, ending.hasEndHook = true;
         endings.push_back(std::exchange(ending, next));
     }
     const bool isOfNotes = ending.hasStartHook && BeginsWithNote(staff, ending);

@@ -311,6 +311,20 @@ TEST_F(LongSymbols, AnEndingNeedsALongHookAndAStaffBelowIt)
                                    Ending(1, 100, 400, false, true)));
 }
 
+TEST_F(LongSymbols, EndingsUnderOneLinePartAtABarlineAlsoWithoutTheirNumbers)
+{
+    Stroke({100, 118}, {1000, 126}); // a little askew, as on old pages
+    for (const int hook : {100, 250, 396, 406, 700, 997})
+        page.Fill({hook, 119 + hook / 125, hook + 3, 160 + hook / 125});
+    for (const int barline : {400, 702}) // but none at 250
+        set.barlines.AddSorted(0, {barline, 200, barline + 3, 280}, true, {});
+
+    std::vector<std::pair<int, int>> found;
+    for (const CEnding& each : Find().Endings())
+        found.emplace_back(each.rect.left, each.rect.right);
+    EXPECT_THAT(found, testing::UnorderedElementsAre(std::pair(100, 396), std::pair(406, 700), std::pair(700, 1001)));
+}
+
 TEST_F(LongSymbols, BetweenStavesThatShareTheirBarlinesStandsNoEnding)
 {
     Bracket({100, 120, 400, 0}, 40, 40);
