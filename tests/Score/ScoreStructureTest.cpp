@@ -837,6 +837,15 @@ TEST_F(ScoreStructure, EachSingerOfAChoirTakesTheWordsAlongAndNoInstrument)
     EXPECT_EQ(ListWords(Build(), 2), "_ _ _ _ | _ | ") << "where all stay together";
 }
 
+TEST_F(ScoreStructure, ASingerWhoIsTiedOverHasTheSyllableOnceBehindTheTie)
+{
+    AddSource("Chorale", 1, {{"Women", "4:72 4:74 2:76 & 4:67 4:69~ 8:69 8:67 4:67"}});
+    Sing(0, 0, {"Freu", "dich", "sehr"});
+    Read();
+    Remove(Layout::Voices, {0});
+    EXPECT_EQ(ListWords(Build(), 0), "Freu dich _ sehr _ | ");
+}
+
 /// The staff has its own words, though not for this voice.
 TEST_F(ScoreStructure, ACueInTheStaffOfASingerTakesNoWordsOfTheNextOne)
 {

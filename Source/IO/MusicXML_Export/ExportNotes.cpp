@@ -325,7 +325,7 @@ void MusicXMLExporter::WriteLyrics(const CDurationChunk& chunk)
     for (int verse = 0; verse < static_cast<int>(event.GetLyrics().size()); ++verse) {
         const LyricSyllable& syllable = event.GetLyrics()[verse];
         const int first = event.CollectVoices().front()->GetVoice();
-        if (syllable.IsEmpty() || syllable.IsHeldOn() || FindVoiceOfWords(event, verse, first) != chunk.GetVoice())
+        if (syllable.IsEmpty() || syllable.IsHeldOn() || FindVoiceOfVerse(event, verse, first) != chunk.GetVoice())
             continue;
         const bool continuesWord = ContinuesWord(event, verse);
         const bool wordGoesOn = syllable.separator == LyricSyllable::Hyphen;

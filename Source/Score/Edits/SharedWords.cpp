@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <set>
 #include <utility>
 
 namespace vx {
@@ -263,7 +264,8 @@ void LendWords(CEditTransaction& transaction, const CStaff& from, const std::vec
             heldCount += shared.heldCount;
             std::copy_if(delayed.begin(), delayed.end(), std::back_inserter(shared.notes),
                          [&](const SungWord& word) { return word.first->GetMeasure() == measure; });
-            if (shared.notes.size() <= shared.heldCount)
+            const size_t found = shared.notes.size();
+            if (found <= shared.heldCount - std::min(shared.heldCount, found - together))
                 continue; // They sing something else there.
             movedCount += together;
             all.insert(all.end(), shared.notes.begin(), shared.notes.end());
@@ -291,20 +293,25 @@ void TakeOverWordsOfOthers(CEditTransaction& transaction, const std::vector<CMea
     const auto isAny = [&](const Event& event, auto test) {
         return std::any_of(voices.begin(), voices.end(), [&](int voice) { return test(event, voice); });
     };
+    std::set<std::pair<const Event*, int>> moved; // with their verses; a note that is only held may stand there
     for (int verse = 0; verse < int(verseCount); ++verse) {
         const std::vector<const Event*> words =
             CollectWords(measures, [&](const Event& event) { return HasWord(event, verse); });
         for (const int voice : voices) {
             for (const auto& [event, word] : FindDelayedWords(words, measures, voice, verse)) {
-                if (!isAny(*word, IsSungBy) && event->GetLyric(verse).IsEmpty())
-                    event->SetLyricWithUndo(transaction, verse, word->GetLyric(verse));
+                if (isAny(*word, IsSungBy) || !event->GetLyric(verse).IsEmpty())
+                    continue;
+                event->SetLyricWithUndo(transaction, verse, word->GetLyric(verse));
+                moved.emplace(word, verse);
             }
         }
     }
     for (const CMeasure* measure : measures) {
         for (Event* event : measure->CollectVerticalEvents()) {
-            for (int verse = 0; verse < int(event->GetLyrics().size()) && !isAny(*event, HasNote); ++verse)
-                event->SetLyricWithUndo(transaction, verse, LyricSyllable());
+            for (int verse = 0; verse < int(event->GetLyrics().size()); ++verse) {
+                if (!isAny(*event, HasNote) || moved.count({event, verse}) > 0)
+                    event->SetLyricWithUndo(transaction, verse, LyricSyllable());
+            }
         }
     }
 }

@@ -137,6 +137,7 @@ struct Singer
     int words = 0;
     int strangers = 0;    ///< words where it has no note
     int skippedNotes = 0; ///< notes between words that have none
+    int otherWords = 0;   ///< of these notes, those with a word in another verse
 };
 
 /// Whether a word is missed there: not on a note to which a slur leads.
@@ -147,20 +148,30 @@ bool MayHaveWord(const CVerticalEventChunk& event, int voice)
                        [](const CNoteBaseChunk* note) { return !IsHeldOn(*note, [](const auto&) { return true; }); });
 }
 
+bool HasWord(const CVerticalEventChunk& event, int verse)
+{
+    const LyricSyllable syllable = event.GetLyric(verse);
+    return !syllable.IsEmpty() && !syllable.IsHeldOn();
+}
+
 Singer RateSinger(const CVerticalEventChunk& event, int verse, int voice)
 {
     Singer rated;
     for (const bool next : {false, true}) {
         const CVerticalEventChunk* other = &event;
-        int notes = 0; // since the last word
+        int notes = 0, otherWords = 0; // since the last word
         for (int i = 0; i < Reach && other != nullptr; ++i, other = Neighbour(*other, next)) {
             if (other->GetLyric(verse).IsEmpty()) {
-                notes += MayHaveWord(*other, voice);
+                const bool isSkipped = MayHaveWord(*other, voice);
+                notes += isSkipped;
+                for (int row = 0; row < int(other->GetLyrics().size()) && isSkipped; ++row)
+                    otherWords += HasWord(*other, row);
                 continue;
             }
             rated.words += !next || other != &event;
             rated.strangers += CollectSungNotes(*other, voice).empty();
             rated.skippedNotes += std::exchange(notes, 0);
+            rated.otherWords += std::exchange(otherWords, 0);
         }
     }
     return rated;
@@ -191,25 +202,12 @@ std::pair<int, int> RateWords(const CVerticalEventChunk& event, int verse, int v
     return {rated.strangers, rated.skippedNotes};
 }
 
-bool HasWord(const CVerticalEventChunk& event, int verse)
-{
-    const LyricSyllable syllable = event.GetLyric(verse);
-    return !syllable.IsEmpty() && !syllable.IsHeldOn();
-}
-
-/// Whether so many of its notes lie between the words that these can only be those of a drone or of another slow voice,
-/// which begins all its notes together with this one. Its own words then stand in another row.
+/// Whether so many of its notes between the words have one in another row that these can only be those of a drone or of
+/// another slow voice, which begins all its notes together with this one.
 bool HasOtherRow(const CVerticalEventChunk& event, int verse, int voice)
 {
-    const Singer here = RateSinger(event, verse, voice);
-    if (2 * here.skippedNotes < here.words)
-        return false;
-    for (int other = 0; other <= verse + 1; ++other) {
-        const Singer there = RateSinger(event, other, voice);
-        if (there.words > here.words && there.skippedNotes < here.skippedNotes)
-            return true;
-    }
-    return false;
+    const Singer singer = RateSinger(event, verse, voice);
+    return 2 * singer.otherWords >= singer.words;
 }
 
 /// Whether the voice has another verse with a syllable there. Verses divide the notes under a slur as their words need.
@@ -315,8 +313,12 @@ int FindVoiceAt(const CVerticalEventChunk& event, int32_t notePosition)
 
 int FindVoiceOfWords(const CVerticalEventChunk& event, int verse, int voice)
 {
-    const int singer =
-        FindBestSinger(event, voice, [&](int other) { return RateSinger(event, verse, other).strangers; });
+    return FindBestSinger(event, voice, [&](int singer) { return RateSinger(event, verse, singer).strangers; });
+}
+
+int FindVoiceOfVerse(const CVerticalEventChunk& event, int verse, int voice)
+{
+    const int singer = FindVoiceOfWords(event, verse, voice);
     return singer == voice && HasOtherRow(event, verse, voice) ? FindVoiceOfWords(event, verse) : singer;
 }
 
@@ -325,21 +327,28 @@ int FindVoiceOfWords(const CVerticalEventChunk& event, int verse)
     return FindBestSinger(event, 0, [&](int singer) { return RateWords(event, verse, singer); });
 }
 
-bool IsSungByOthers(const CVerticalEventChunk& event, int verse, int voice)
+/// Whether the voice lacks notes for half of the words around an event. So many notes without one end their phrase.
+static bool LacksHalfOfPhrase(const CVerticalEventChunk& event, int verse, int voice, int gap)
 {
     int words = 0;
     int strangers = 0;
-    const auto isSungAt = [&](const CVerticalEventChunk* other) {
-        return other != nullptr && !other->GetLyric(verse).IsEmpty();
-    };
     for (const bool next : {false, true}) {
         const CVerticalEventChunk* other = next ? Neighbour(event, true) : &event;
-        for (int i = 0; i < Reach && isSungAt(other); ++i, other = Neighbour(*other, next)) {
-            ++words;
-            strangers += !IsSungBy(*other, voice);
+        int notes = 0;
+        for (int i = 0; i < Reach && other != nullptr && notes < gap; ++i, other = Neighbour(*other, next)) {
+            const bool hasWord = !other->GetLyric(verse).IsEmpty();
+            notes = hasWord ? 0 : notes + 1;
+            words += hasWord;
+            strangers += hasWord && CollectSungNotes(*other, voice).empty();
         }
     }
-    return (strangers > 1 && 2 * strangers >= words) ||
+    return strangers > 1 && 2 * strangers >= words;
+}
+
+bool IsSungByOthers(const CVerticalEventChunk& event, int verse, int voice)
+{
+    // A single note between two words may belong to the first one, or end the phrase.
+    return (LacksHalfOfPhrase(event, verse, voice, 1) && LacksHalfOfPhrase(event, verse, voice, 2)) ||
            (HasOtherRow(event, verse, voice) && FindVoiceOfWords(event, verse) != voice);
 }
 

@@ -32,6 +32,9 @@ int FindVoiceAt(const CVerticalEventChunk& event, int32_t notePosition);
 
 /// Returns the voice that the words around an event belong to. Where they fit several, it is the given one.
 int FindVoiceOfWords(const CVerticalEventChunk& event, int verse, int voice);
+/// The same for a verse that is complete. A drone begins all its notes together with the melody, which has words in
+/// another row then.
+int FindVoiceOfVerse(const CVerticalEventChunk& event, int verse, int voice);
 /// The same for words that were chosen without a note: where they fit several voices, it is the one that has the fewest
 /// other notes between them.
 int FindVoiceOfWords(const CVerticalEventChunk& event, int verse);
