@@ -105,6 +105,14 @@ TEST_F(TempoHandover, ARehearsalLetterGoesOnToTheNextBarThatHasNone)
     });
 }
 
+TEST_F(TempoHandover, AnExerciseKeepsItsOwnHeadingWhenTheFirstOneGoes)
+{
+    AddWords(0, FirstNote, "C major");
+    AddWords(2, FirstNote, "F major");
+    DeleteBars(0, 1);
+    EXPECT_EQ(List(), "0 F major, ");
+}
+
 TEST_F(TempoHandover, AnATempoIsNoneWithoutTheTempoThatItLeadsBackTo)
 {
     AddWords(0, FirstNote, "Andante");

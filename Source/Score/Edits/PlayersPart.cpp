@@ -207,7 +207,8 @@ bool IsHeadingOfPassage(const CMeasureChunk& chunk)
            text->GetPitch() > ExtentOfLines(*text->GetMeasure()).top && IsTextForAll(text->GetTextData(), true);
 }
 
-/// Each player may have one of his own at the same place, and then needs no other's.
+} // namespace
+
 bool HasOwnHeading(const CMeasure& measure, const CMeasureChunk& heading)
 {
     const auto& signs = measure.GetChunks();
@@ -216,6 +217,8 @@ bool HasOwnHeading(const CMeasure& measure, const CMeasureChunk& heading)
                       std::abs(own->GetPosition() - heading.GetPosition()) < MeasureWidth / 4;
            });
 }
+
+namespace {
 
 void CopySigns(CEditTransaction& transaction, const CMeasure& from, CMeasure& to)
 {

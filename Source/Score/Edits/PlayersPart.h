@@ -19,6 +19,8 @@ bool ConcernsAll(const CMeasureChunk& sign);
 /// Returns the one of a measure that says the same as that of another staff, or null. A large score repeats its tempos
 /// above some groups of staves, not quite at the same place.
 CMeasureChunk* FindSameSign(const CMeasure& measure, const CMeasureChunk& sign);
+/// Whether a measure has a heading at the same place, such as "In C" over an exercise, and needs no other one.
+bool HasOwnHeading(const CMeasure& measure, const CMeasureChunk& heading);
 /// Copies those of the other staves to the one that will stand without them, unless it has the same.
 void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CStaff*>& others, CStaff& staff);
 /// The same for a measure that is about to go or to be cleared: they come to the topmost one that stays.

@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarContents.h"
 #include "Score/Layout/Movements.h"
@@ -153,9 +154,13 @@ void MoveToStart(CEditTransaction& transaction, const Signs& signs, CMeasure& ta
 void HandOver(CEditTransaction& transaction, const CSystem& from, const CSystem& to)
 {
     for (const auto& measure : from.GetMeasures()) {
-        const Signs tempo = FindLastTempo(*measure);
+        Signs tempo = FindLastTempo(*measure);
         CMeasure* same = to.GetMeasure(measure->GetStaffIndex());
         CMeasure* heir = same->IsVisible() ? same : to.GetFirstVisibleMeasure();
+        if (heir != nullptr)
+            tempo.erase(std::remove_if(tempo.begin(), tempo.end(),
+                                       [&](const CMeasureChunk* sign) { return HasOwnHeading(*heir, *sign); }),
+                        tempo.end());
         if (tempo.empty() || heir == nullptr)
             continue;
         Signs returns;
