@@ -579,5 +579,30 @@ TEST_F(PasteTest, BarsGoToTheStavesOfTheirInstruments)
     });
 }
 
+class PasteIntoSpacedBar : public WithFonts, public LayoutFixture
+{};
+
+TEST_F(PasteIntoSpacedBar, ATextStaysOverItsNote)
+{
+    BuildPart(2, 2);
+    constexpr int32_t Beat = MeasureWidth / 5;
+    for (int note = 1; note <= 4; ++note) {
+        AddNote(Measure(0, 0), note * Beat, duration::Quarter);
+        AddNote(Measure(1, 1), note * Beat / 4, duration::Sixteenth);
+    }
+    AddNote(Measure(1, 1), 2 * Beat, duration::Half);
+    CTextChunk::Insert(building, Measure(0, 0), 3 * Beat)->SetTextDataWithUndo(building, TextData("123", 0));
+    Part().Relayout();
+    Measure(0, 0).SelectMeasure();
+    ScoreClipboard clipboard;
+    ScoreClipboard::CountSelectedParts(score);
+    clipboard.SetRespacing(true);
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.PasteMeasures(Measure(0, 1), edit, true);
+    const int32_t position = Measure(0, 1).FindChunkByTag(tags::Text)->GetPosition();
+    EXPECT_EQ(position, Measure(0, 1).CollectVerticalEvents().at(2)->GetPosition());
+    EXPECT_NE(position, 3 * Beat);
+}
+
 } // namespace
 } // namespace vx

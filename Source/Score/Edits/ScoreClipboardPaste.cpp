@@ -25,6 +25,7 @@
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/Movements.h"
+#include "Score/Layout/SignsBesideNotes.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/ScoreOperations.h"
@@ -572,6 +573,15 @@ void ScoreClipboard::PasteMeasures(CMeasure& target, CEditTransaction& transacti
     });
 }
 
+/// The texts that have come with the notes stay over them.
+static void SpacePastedBars(CEditTransaction& transaction, const CPart& part, int first, int end)
+{
+    SignsBesideNotes signs(part);
+    for (int index = first; index < end; ++index)
+        SpaceEditedBar(transaction, *part.GetSystemManager().GetSystem(index));
+    signs.FollowNotes(transaction, part);
+}
+
 void ScoreClipboard::PasteStaves(
     CMeasure& clicked, int barCount, CEditTransaction& transaction, bool replace,
     const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff) const
@@ -637,8 +647,8 @@ void ScoreClipboard::PasteStaves(
         lines.Renew(transaction, cutLines, context);
     }
     DropEndsOfHairpins(transaction, *bars.GetPart().GetScore(), cutLines, context);
-    for (int index = first; index < std::min(first + barCount, end) && respaces; ++index)
-        SpaceEditedBar(transaction, *bars.GetSystem(index));
+    if (respaces)
+        SpacePastedBars(transaction, clicked.GetStaff().GetPart(), first, std::min(first + barCount, end));
     tables.DropUnusedTextStyles();
     if (pages)
         pages->Run();
@@ -710,8 +720,8 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
         KeepHeadsOffOssias(transaction, target);
     }
     const int end = std::min(pastedEnd, target.GetSystemManager().GetSystemCount());
-    for (int index = barIndex; index < end && respaces && !options.insertBars; ++index)
-        SpaceEditedBar(transaction, *target.GetSystemManager().GetSystem(index));
+    if (respaces && !options.insertBars)
+        SpacePastedBars(transaction, target, barIndex, end);
     tables.DropUnusedInstruments();
     tables.DropUnusedTextStyles();
 }
