@@ -394,15 +394,15 @@ void PageTexts::FitToPaper(const CPart& part, const PageFormat& format)
     BreakWideTexts(part, format, 100, CETextStyleMgr::FirstOwnStyle);
 }
 
-/// What has become wider than the sheet goes on in another line, and a foot that no longer fits between its margins.
-/// Beside a title that the page prints it has no room.
+/// What has become wider than the sheet goes on in another line, and so does a foot that no longer fits between the
+/// margins of new paper. Beside a title that the page prints it has no room.
 void PageTexts::BreakWideTexts(const CPart& part, const PageFormat& format, int percent, int32_t firstStyle)
 {
     const int32_t sheet = format.width - 2 * Unprinted;
     const int32_t formerRoom = part.FirstPage()->GetFormat().GetContentWidth();
     for (std::vector<Text>* texts : {&head, &foot}) {
         for (Text& text : *texts) {
-            const bool hadRoom = texts == &foot && int64_t{text.width} * 100 / percent <= formerRoom;
+            const bool hadRoom = texts == &foot && percent == 100 && text.width <= formerRoom;
             if (text.width <= (hadRoom ? std::min(format.GetContentWidth(), sheet) : sheet) || text.isInHeader ||
                 text.data.styleIndex < firstStyle || !BreakIntoTwoLines(text.data))
                 continue;
