@@ -164,7 +164,19 @@ public:
         return Grows() ? commands::PaletteCrescendoWord : commands::PaletteDecrescendoWord;
     }
 
-    int32_t GetWordX(const HitItem& item) const { return item.left + FindRoomForMarks(item.GetStaffSpace()).first; }
+    /// At the last note of a line it begins earlier than run into the margin.
+    int32_t GetWordX(ScoreDrawContext& context, const HitItem& item) const
+    {
+        const int32_t atStart = FindRoomForMarks(item.GetStaffSpace()).first;
+        const CMeasure& measure = *GetMeasure();
+        if (atStart > 0 || !IsFirstPiece() || &measure != &item.GetStaffLine().LastMeasure() ||
+            !context.UseStaffFonts())
+            return item.left + atStart;
+        const int32_t bar = item.left - GetExtent().startX - GetStartExtension(item.GetStaffSpace());
+        const int32_t width = context.ToLayout(context.MeasureText(ScoreFont::Dynamics, GetText()));
+        const int32_t wanted = bar + measure.GetSystemWidth() - width;
+        return std::min(item.left, std::max(wanted, bar + FindEndOfMarkBefore(item.GetStaffSpace())));
+    }
 
     CString GetText() const { return GetData().HasName() ? GetData().GetName() : GetCrescendoWord(Grows()); }
 
@@ -172,8 +184,30 @@ public:
     {
         const ChunkColour colour(context, drawFlags, GetVoice());
         SpannerWord word = GetWord(item, drawFlags);
-        word.x = GetWordX(item);
+        word.x = GetWordX(context, item);
         DrawCrescendoText(context, word, GetText());
+    }
+
+private:
+    /// Returns where in its bar a dynamic mark or a hairpin ends that stands before it at its height, or else where the
+    /// notes begin.
+    int32_t FindEndOfMarkBefore(int32_t unit) const
+    {
+        const CMeasureChunk& start = *GetData().GetStartMarker();
+        int32_t end = GetMeasure()->GetContentLeft();
+        for (const auto& chunk : GetMeasure()->GetChunks()) {
+            if (chunk.get() == &start)
+                break;
+            if (chunk->tag == tags::Dynamic && !chunk->IsHidden() && IsBeside(chunk->GetPitch()))
+                end = std::max(end, chunk->GetLinearX() +
+                                        (5 * static_cast<const CDynaSymbolChunk&>(*chunk).GetWidth() + 3) * unit / 4);
+            const CLongChunkData* hairpin = chunk->tag == EndMarkerTag(tags::Hairpin)
+                                                ? static_cast<const CLongChunkEnd&>(*chunk).GetData()
+                                                : nullptr;
+            if (hairpin != nullptr && !hairpin->IsHidden() && IsBeside(hairpin->GetBasePitch()))
+                end = std::max(end, chunk->GetLinearX() + unit);
+        }
+        return end;
     }
 };
 
@@ -292,7 +326,7 @@ bool HasWordsAt(ScoreDrawContext& context, const HitItem& item, int32_t x)
     const auto* crescendo =
         chunk.tag == PieceTag(tags::Crescendo) ? dynamic_cast<const CCrescendoChunk*>(&chunk) : nullptr;
     return crescendo != nullptr && crescendo->IsFirstPiece() &&
-           covers(crescendo->GetWordX(item), ScoreFont::Dynamics, crescendo->GetText());
+           covers(crescendo->GetWordX(context, item), ScoreFont::Dynamics, crescendo->GetText());
 }
 
 std::unique_ptr<CLongChunk> CCrescendoChunkData::CreatePiece(CMeasure& measure)

@@ -469,6 +469,21 @@ TEST_F(PageFixture, AHairpinEndsBeforeTheWordThatFollowsIt)
     EXPECT_GT(gone, 5);
 }
 
+TEST_F(PageFixture, ACrescendoAtTheLastNoteOfALineStaysOutOfTheMargin)
+{
+    BuildPart(1, 8);
+    for (int place = 0; place < 8; ++place)
+        Write(Measure(0, 3), place, duration::Eighth, {72});
+    const QImage without = Picture();
+    const int32_t last = Measure(0, 3).CollectVerticalEvents().back()->GetPosition();
+    CLongChunkData& word = *CLongChunkData::CreateWithUndo(edit, tags::Crescendo, CRelativeDynamicChunkData::Crescendo,
+                                                           {&Measure(0, 3), last}, {&Measure(0, 5), 4000});
+    word.SetBasePitch(HeightAt(-8));
+    const QImage with = Picture();
+    EXPECT_NE(with, without);
+    EXPECT_EQ(with.width(), without.width());
+}
+
 TEST_F(PageFixture, AHairpinBeginsBehindTheMarkOfTheStaffAbove)
 {
     BuildPart(2, 4);
