@@ -593,6 +593,24 @@ TEST_F(MergeTest, WhatIsHeldOverANewBarlineGoesOnBehindIt)
     EXPECT_EQ(Bars(1, 0, 1), "4:48 2:50!") << "A wrong value stays, and is marked.";
 }
 
+TEST_F(MergeTest, WholeBarsFollowTheMetreWhenTheirBarlineIsTakenAwayAndPutInAgain)
+{
+    Bar(0).SetTimeSignatureWithUndo(edit, 4, 4);
+    WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65 | 4:60 4:62 4:64 4:65 | 1:60");
+    Bar(0).GetEndBarline()->RemoveAndMergeBars(edit, false);
+    ASSERT_EQ(Bars(0, 0, 2), "4:60 4:62 4:64 4:65 4:60 4:62 4:64 4:65 | 1:60");
+    const auto split = [&](size_t note) {
+        return [=] { Bar(0).SplitWithUndo(edit, Measure(0, 0).CollectVerticalEvents().at(note)->GetLinearX() - 1); };
+    };
+    const auto expect = [&](int first, int second) {
+        return [=] {
+            EXPECT_EQ(Bar(0).GetParam(CSystem::FollowMetre), first);
+            EXPECT_EQ(Bar(1).GetParam(CSystem::FollowMetre), second);
+        };
+    };
+    CheckEach({{"at the same place", split(4), expect(1, 1)}, {"at another one", split(3), expect(0, 0)}});
+}
+
 TEST_F(MergeTest, ATripletKeepsItsLengthsWhenABarlineIsPutAtItAndABarGoes)
 {
     WriteShortScore(edit, Manager(), 0, "4:60 8t:62 8t:64 8t:65 2:67 | 1:r");

@@ -202,14 +202,17 @@ void MoveVisibleStaves(CEditTransaction& transaction, const CSystem& source, con
 }
 
 /// Two parts of a bar that added up, or that lasted as long as its notes, do so each for itself. One with a note that
-/// was held over the new barline is too long until the user shortens it.
+/// was held over the new barline is too long until the user shortens it. Whole bars are checked against the metre, as
+/// before a barline between them was taken away and put in again.
 void LastAsWritten(CEditTransaction& transaction, int32_t lengthBefore, CSystem& left, CSystem& right)
 {
     if (left.GetContentLength() == 0 || right.GetContentLength() == 0 ||
         left.GetContentLength() + right.GetContentLength() + TupletRounding < lengthBefore)
         return;
-    for (CSystem* bar : {&left, &right})
-        bar->SetParamWithUndo(transaction, CSystem::FollowMetre, false);
+    for (CSystem* bar : {&left, &right}) {
+        const int32_t missing = bar->GetMeasures().front()->GetMeasureLength() - bar->GetContentLength();
+        bar->SetParamWithUndo(transaction, CSystem::FollowMetre, std::abs(missing) <= TupletRounding);
+    }
 }
 
 /// A bar that has come before an upbeat is a full one, and leaves it as short as it was.
