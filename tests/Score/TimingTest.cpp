@@ -78,8 +78,12 @@ TEST_F(LoadedRhythms, FollowEditsOfEarlierElements)
          }},
         {"delete the loud mark", [&] { lastChunk()->GetDynamicsSource()->DeleteWithUndo(edit); },
          [&] { EXPECT_EQ(lastChunk()->GetDynamicsSource()->GetVolume(), 60); }},
-        {"delete the loud mark's bar", [&] { Bar(1).DeleteWithUndo(edit); },
-         [&] { EXPECT_EQ(lastChunk()->GetDynamicsSource()->GetMeasure(), &Measure(0, 1)) << "as loud as before"; }},
+        {"delete the loud mark's bar, and the mark that the next one has instead",
+         [&] {
+             Bar(1).DeleteWithUndo(edit);
+             lastChunk()->GetDynamicsSource()->DeleteWithUndo(edit);
+         },
+         [&] { EXPECT_EQ(lastChunk()->GetDynamicsSource()->GetVolume(), 60); }},
     });
     EXPECT_FALSE(Measure(0, 1).HasDurationError());
     EXPECT_EQ(lastChunk()->GetDynamicsSource()->GetMeasure(), &Measure(0, 1));

@@ -290,8 +290,7 @@ class SoundAroundPaste
 {
 public:
     SoundAroundPaste(const CSystemManager& bars, int first, int behind)
-        : first(first), barBehind(bars.GetSystem(behind)),
-          tempo(barBehind == nullptr ? 0 : FindTempoAtStart(*barBehind)), loudness(ListMeasures(barBehind))
+        : tempo(bars, first, behind), loudness(ListMeasures(bars.GetSystem(behind)))
     {
         for (int index = first; index < std::min(behind, bars.GetSystemCount()); ++index) {
             for (const auto& measure : bars.GetSystem(index)->GetMeasures())
@@ -303,8 +302,7 @@ public:
     {
         for (const KeptSigns& ofMeasure : signs)
             ofMeasure.PutBack(transaction);
-        if (barBehind != nullptr)
-            ReturnToTempo(transaction, first, *barBehind, tempo);
+        tempo.Restore(transaction);
         loudness.Restore(transaction);
     }
 
@@ -317,9 +315,7 @@ private:
         return measures;
     }
 
-    const int first;
-    CSystem* const barBehind; ///< null at the end
-    const int32_t tempo;
+    const TempoBehind tempo;
     const LoudnessBehind loudness;
     std::vector<KeptSigns> signs;
 };

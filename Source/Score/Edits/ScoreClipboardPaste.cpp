@@ -619,8 +619,7 @@ void ScoreClipboard::PasteStaves(
         if (behind != nullptr && measures.count > 0) // Single notes may bring a dynamic for all that follows.
             measuresBehind.push_back(behind);
     }
-    CSystem* barBehind = measures.count > 0 ? bars.GetSystem(first + barCount) : nullptr;
-    const int32_t tempoBehind = barBehind == nullptr ? 0 : FindTempoAtStart(*barBehind);
+    const TempoBehind tempo(bars, first, first + barCount);
     const LoudnessBehind loudness(measuresBehind);
     for (const auto& [from, to] : pairs)
         pasteStaff(*from, *to->GetMeasure(first), context);
@@ -630,8 +629,8 @@ void ScoreClipboard::PasteStaves(
     }
     for (const KeptSigns& ofMeasure : signs)
         ofMeasure.PutBack(transaction);
-    if (barBehind != nullptr)
-        ReturnToTempo(transaction, first, *barBehind, tempoBehind);
+    if (measures.count > 0)
+        tempo.Restore(transaction);
     loudness.Restore(transaction);
     for (const auto& [from, to] : pairs) {
         KeepSoundingPitch(transaction, *from, *to, context);

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -17,6 +18,7 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <algorithm>
 #include <optional>
@@ -244,6 +246,29 @@ void ReturnToTempo(CEditTransaction& transaction, int firstNewBar, CSystem& bar,
          added = added->GetPrevSystem())
         showsTempo |= ShowsTempo(*added);
     InsertTempo(transaction, bar, quarters, showsTempo);
+}
+
+static bool HasTempo(const CSystem& bar)
+{
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
+        const auto& signs = measure->GetChunks();
+        return std::any_of(signs.begin(), signs.end(), [](const auto& sign) { return SetsTempo(*sign); });
+    });
+}
+
+TempoBehind::TempoBehind(const CSystemManager& bars, int first, int behind)
+    : first(first), bar(bars.GetSystem(behind)), quarters(bar == nullptr ? 0 : FindTempoAtStart(*bar))
+{
+    for (int index = first; index < behind && bar != nullptr; ++index) {
+        if (HasTempo(*bars.GetSystem(index)))
+            bar = nullptr;
+    }
+}
+
+void TempoBehind::Restore(CEditTransaction& transaction) const
+{
+    if (bar != nullptr)
+        ReturnToTempo(transaction, first, *bar, quarters);
 }
 
 void SetOpeningTempo(CEditTransaction& transaction, CSystem& firstBar, int32_t quarters)

@@ -7,6 +7,7 @@ namespace vx {
 
 class CEditTransaction;
 class CSystem;
+class CSystemManager;
 
 /// Before bars are deleted, in their order: the tempo that begins in them, with its words and its number, holds for the
 /// music that follows. The next bar takes it over, and their last rehearsal letter, unless that has its own or begins
@@ -20,5 +21,19 @@ void SetOpeningTempo(CEditTransaction& transaction, CSystem& firstBar, int32_t q
 void KeepTempoAtStart(CEditTransaction& transaction, CSystem& bar, int32_t quarters);
 /// The same behind bars that were put in from that index on. When these show a tempo, the bar shows its own again.
 void ReturnToTempo(CEditTransaction& transaction, int firstNewBar, CSystem& bar, int32_t quarters);
+
+/// The same where the music of some bars is replaced, or none when others come between. A tempo that begins in them may
+/// give way to another one, which then holds for the music behind them, too.
+class TempoBehind
+{
+public:
+    TempoBehind(const CSystemManager& bars, int first, int behind);
+    void Restore(CEditTransaction& transaction) const;
+
+private:
+    int first;
+    CSystem* bar; ///< the one behind them, or null
+    int32_t quarters;
+};
 
 } // namespace vx
