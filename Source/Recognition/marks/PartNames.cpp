@@ -107,10 +107,17 @@ const InstrumentWord* FindInstrumentWord(std::string_view word, bool mayBeNumber
 }
 
 /// "S.", "A. 2" or "T II"
-bool IsVoiceOfChoir(std::string_view name)
+bool IsVoiceOfChoir(std::string_view name, std::string_view letters = "SATB")
 {
-    return !name.empty() && std::string_view("SATB").find(name[0]) != name.npos &&
-           name.find_first_not_of(". 1234IV", 1) == name.npos;
+    return !name.empty() && letters.find(name[0]) != name.npos && name.find_first_not_of(". 1234IV", 1) == name.npos;
+}
+
+/// Beside an alto or a bass, "C." and "Q." are the canto and the quinto of a madrigal.
+bool IsVoiceOfMadrigal(std::string_view name, const std::vector<PrintedName>& others)
+{
+    return IsVoiceOfChoir(name, "CQ") && std::any_of(others.begin(), others.end(), [](const PrintedName& other) {
+               return IsVoiceOfChoir(other.text);
+           });
 }
 
 /// What was most likely printed. The text before a word tells whether it counts players.
@@ -292,7 +299,8 @@ void ReadPartNames(const CLocMgrSet& set, CScoreBuilder& builder)
         for (int staff = 0; staff < system.staves.Count(); ++staff) {
             const std::string &own = ofStaves[staff], &ofGroup = ofGroups[staff];
             const std::string name = ofGroup + (own.empty() || ofGroup.empty() ? "" : " ") + own;
-            if (SaysWhoPlays(name) && builder.SetCursorToStaff(Cursor, system.staves.first + staff))
+            if ((SaysWhoPlays(name) || IsVoiceOfMadrigal(name, system.names)) &&
+                builder.SetCursorToStaff(Cursor, system.staves.first + staff))
                 if (const CScoreBuilder::Place place =
                         builder.MeasureAt(Cursor, builder.CursorSystem(Cursor).rect.left))
                     LearnPrintedName(place.measure->GetStaff(), name);

@@ -92,7 +92,7 @@ void ReadByCompany(std::vector<NamedStaff>& named, const InstrumentTable& instru
         const char letter = name.empty() ? '\0' : name[0];
         const bool isLetter = !name.empty() && name.find_first_not_of(". 1234IV", 1) == name.npos; // "S." or "A. 2"
         if (isLetter && !hasStrings)
-            for (const char* voice : {"Soprano", "Alto", "Tenor", "Bass"})
+            for (const char* voice : {"Soprano", "Alto", "Tenor", "Bass", "Canto", "Quinto"})
                 if (letter == voice[0])
                     each.player = find(voice);
         if (hasStrings && !IsSung(each.staff)) {

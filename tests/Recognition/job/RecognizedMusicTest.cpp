@@ -70,20 +70,22 @@ TEST_F(RecognizedMusic, FretsSoundAsTheNotesAboveThemAndTakeTheirRhythm)
 TEST_F(RecognizedMusic, NamesBesideTheStavesAreThoseOfTheirPlayers)
 {
     const auto namesOn = [](const char* file) {
-        const CRecogItem page{CString(std::string(TEST_DATA "/recognition/") + file)};
+        const CRecogItem page{CString(std::string(TEST_DATA "/") + file)};
         const RecognizedScore result({{{"", {page}}}});
         std::vector<std::string> names;
         for (const auto& staff : result.Part().GetStaves())
             names.push_back(staff->GetName().ToStdString() + " = " + staff->GetShortName().ToStdString());
         return names;
     };
-    EXPECT_THAT(namesOn("players.tif"), ElementsAre("Clarinet in Bb = Cl.", "Violins I = Vl. I", "Violins II = Vl. II",
-                                                    "Violoncello = Vc.", "Klavier = Pno", "Klavier = Pno"));
+    EXPECT_THAT(namesOn("recognition/players.tif"),
+                ElementsAre("Clarinet in Bb = Cl.", "Violins I = Vl. I", "Violins II = Vl. II", "Violoncello = Vc.",
+                            "Klavier = Pno", "Klavier = Pno"));
     // Here "Vl. II" reads "V1. H" and "VI. U".
-    EXPECT_THAT(namesOn("quartet-names.tif"),
+    EXPECT_THAT(namesOn("recognition/quartet-names.tif"),
                 ElementsAre("Violin I = Vl. I", "Violin II = Vl. II", "Viola = Vla.", "Cello = Vc."));
-    EXPECT_THAT(namesOn("choir-names.tif"),
+    EXPECT_THAT(namesOn("recognition/choir-names.tif"),
                 ElementsAre("Soprano 1 = S. 1", "Soprano 2 = S. 2", "Flute 1 = Fl. 1", "Tuba = Tba.", "Marie = Marie"));
+    EXPECT_THAT(namesOn("pages/named-by-letters.tif"), ElementsAre("Canto = C.", "Quinto = Q.", "Alto = A."));
 }
 
 TEST_F(RecognizedMusic, AStaffThatThePictureCutsOffMakesNoTablatureOfTheOthers)
