@@ -1102,6 +1102,33 @@ TEST_F(RecognizedMusic, OpenHeadsOnLedgerLinesAndLettersOfSungWordsAreNoHairpins
     }
 }
 
+/// Fat print makes digits of "i", "a" and "e", and on a soft scan "ro" has the shape of a turn.
+TEST_F(RecognizedMusic, SyllablesAreNoFingeringsAndNoTurnsOfTheStaffBelow)
+{
+    for (const char* name : {"pages/sung-vowels.fat", "recognition/syllable-like-turn"}) {
+        const CRecogItem page{CString(std::string(TEST_DATA "/") + name + ".tif")};
+        const RecognizedScore result({{{"", {page}}}});
+        int notes = 0, texts = 0, turns = 0;
+        for (const auto& staff : result.Part().GetStaves())
+            for (const CMeasure* measure : staff->GetMeasures()) {
+                for (const auto& chunk : measure->GetChunks())
+                    texts += chunk->tag == tags::Text;
+                for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                    for (const CStemChunk* stem : event->CollectStems())
+                        ++notes, turns += stem->GetArticulations().turn != 0;
+            }
+        EXPECT_GT(notes, 0) << name;
+        EXPECT_EQ(texts + turns, 0) << name;
+    }
+}
+
+TEST_F(RecognizedMusic, ASoftScanMayHaveStaffLinesThatAreHardlyDarkerThanThePaper)
+{
+    const CRecogItem page{TEST_DATA "/recognition/pale-staff-lines.tif"};
+    EXPECT_EQ(ListShortScore(RecognizedScore({{{"", {page}}}}).Part(), 0),
+              "4:72 4:74 4:76 4:77 | 2:79 2:76 | 4:77 4:76 4:74 4:72 | 1:74");
+}
+
 TEST_F(RecognizedMusic, OctaveLinesCoverTheirNotesOnTheirStaff)
 {
     using Line = std::tuple<int, int, bool, size_t>; // staff, first bar, upwards, chords
@@ -1135,11 +1162,11 @@ TEST_F(RecognizedMusic, AnOctaveLineWhoseDashesHaveRunIntoEachOtherIsRead)
     EXPECT_THAT(coveredChords, testing::ElementsAre(5U));
 }
 
-/// An 8 on a tablature above a staff, and the letters of "cresc." before their dashes
+/// An 8 on a tablature above a staff, the letters of "cresc." before their dashes, and a syllable before its hyphen
 TEST_F(RecognizedMusic, WhatLooksLikeAnEightMovesNoOctave)
 {
-    for (const CRecogItem& page :
-         {TestPageFile("frets-above"), CRecogItem{TEST_DATA "/recognition/dashed-words.tif"}}) {
+    for (const CRecogItem& page : {TestPageFile("frets-above"), CRecogItem{TEST_DATA "/recognition/dashed-words.tif"},
+                                   CRecogItem{TEST_DATA "/recognition/hyphens-between-singers.tif"}}) {
         const RecognizedScore result({{{"", {page}}}});
         for (const auto& staff : result.Part().GetStaves())
             for (const auto& line : staff->GetSpanners())
