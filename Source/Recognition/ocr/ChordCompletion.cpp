@@ -147,12 +147,9 @@ private:
             if (!BeginsName(letters, next) || !IsWornChordName(text.Left(place)) ||
                 !IsWornChordName(text.MidFrom(place)))
                 continue;
-            SymbolResult other = whole;
-            words[i].rect.right = other.rect.left = letters[next].rect.left;
-            words[i].Recognized = text.Left(place);
-            words[i].SureLetters = whole.SureLetters.Left(place);
-            other.Recognized = text.MidFrom(place);
-            other.SureLetters = whole.SureLetters.MidFrom(place);
+            auto [name, other] = whole.CutBehind(place);
+            name.rect.right = other.rect.left = letters[next].rect.left;
+            words[i] = name;
             words.insert(words.begin() + long(i) + 1, other);
             AddNote(words[i], "the next name touches it", recognizer.results);
             return;

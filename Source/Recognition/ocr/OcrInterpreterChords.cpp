@@ -163,10 +163,8 @@ void SeparateChordNames(LineResult& words)
         const int end = FindEndOfFirstName(words[i].Recognized);
         if (end == 0)
             continue;
-        SymbolResult next = words[i];
-        words[i].rect.right = next.rect.left += end * next.rect.Width() / next.Recognized.GetLength();
-        words[i].Recognized = next.Recognized.Left(end);
-        next.Recognized = next.Recognized.MidFrom(end);
+        const auto [name, next] = words[i].CutBehind(end);
+        words[i] = name;
         words.insert(words.begin() + long(i) + 1, next);
     }
 }

@@ -60,17 +60,6 @@ bool DeniesNext(const CString& word)
                        [&](const char* denial) { return word.CompareIgnoreCase(denial) == 0; });
 }
 
-std::pair<SymbolResult, SymbolResult> CutWord(const SymbolResult& word, int length)
-{
-    SymbolResult first = word, rest = word;
-    first.Recognized = word.Recognized.Left(length);
-    rest.Recognized = word.Recognized.MidFrom(length);
-    first.SureLetters = word.SureLetters.Left(length);
-    rest.SureLetters = word.SureLetters.MidFrom(length);
-    first.rect.right = rest.rect.left = word.rect.left + length * word.rect.Width() / CountCharacters(word.Recognized);
-    return {first, rest};
-}
-
 void ReplaceByTwo(LineResult& words, size_t i, const SymbolResult& first, const SymbolResult& second)
 {
     words[i] = second;
@@ -131,7 +120,7 @@ void COcrInterpreter::CutOffDynamics(LineResult& words)
         const ExpressionRow* const expression = LookupExpression(text.Left(length));
         if (expression != nullptr && expression->kind == ExpressionRow::Dynamic && !IsKnownWord(text) &&
             IsMusicTerm(std::string(WithoutPunctuation(std::string_view(text.MidFrom(length)))))) {
-            const auto [dynamic, rest] = CutWord(words[i], length);
+            const auto [dynamic, rest] = words[i].CutBehind(length);
             ReplaceByTwo(words, i, dynamic, rest);
         }
     }
@@ -195,7 +184,7 @@ void COcrInterpreter::CutOffFine(LineResult& words)
     constexpr int Length = 4;
     for (size_t i = 0; i < words.size(); ++i)
         if (words[i].Recognized.Find("Fine") == 0 && words[i].Recognized.GetLength() > Length)
-            if (const auto [fine, rest] = CutWord(words[i], Length); EndsBar(fine, rest))
+            if (const auto [fine, rest] = words[i].CutBehind(Length); EndsBar(fine, rest))
                 ReplaceByTwo(words, i, fine, rest);
 }
 
@@ -208,7 +197,7 @@ void COcrInterpreter::CutOffChords(LineResult& words)
         const CString& text = words[i].Recognized;
         const int end = text.Find(")") + 1;
         if (IsLetterByte(text[end]) && IsChordName(text.Left(end)) && !IsChordName(text)) {
-            const auto [name, rest] = CutWord(words[i], end);
+            const auto [name, rest] = words[i].CutBehind(end);
             ReplaceByTwo(words, i, name, rest);
         }
     }

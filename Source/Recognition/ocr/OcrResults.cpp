@@ -42,6 +42,18 @@ void SymbolResult::AppendText(const char* text, const SymbolResult& other)
     Recognized += text;
 }
 
+std::pair<SymbolResult, SymbolResult> SymbolResult::CutBehind(int length) const
+{
+    SymbolResult first = *this, rest = *this;
+    first.Recognized = Recognized.Left(length);
+    rest.Recognized = Recognized.MidFrom(length);
+    first.SureLetters = SureLetters.Left(length);
+    rest.SureLetters = SureLetters.MidFrom(length);
+    first.rect.right = rest.rect.left =
+        rect.left + CountCharacters(first.Recognized) * rect.Width() / CountCharacters(Recognized);
+    return {first, rest};
+}
+
 CString SymbolResult::WithSureMarks() const
 {
     if (SureLetters.GetLength() != Recognized.GetLength())

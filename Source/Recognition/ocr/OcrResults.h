@@ -4,6 +4,7 @@
 #include "Framework/Core/String.h"
 
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -33,6 +34,9 @@ struct SymbolResult
     void Merge(const SymbolResult& other);
     /// Takes in only the box of the character to its right, and that text in its place.
     void AppendText(const char* text, const SymbolResult& other);
+
+    /// Cuts a word in two behind so many bytes of its text, as if all its characters had one width.
+    std::pair<SymbolResult, SymbolResult> CutBehind(int length) const;
 
     /// The text of a word with a SureMark behind each sure letter.
     CString WithSureMarks() const;
