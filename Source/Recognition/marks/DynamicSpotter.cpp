@@ -498,6 +498,104 @@ bool StandsFarFromStaff(const StaveParams& staff, const CRect& glyph)
     return std::max(lines.Top() - glyph.bottom, glyph.top - lines.Bottom()) > FarthestMark * staff.Space();
 }
 
+/// The dynamics of a page that the letters have shown. Some are no such marks.
+class SpottedMarks
+{
+public:
+    SpottedMarks(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
+        : set(set), marks(std::move(spotted)), trillTest(set)
+    {
+        // Each letter of a mark may be a glyph. From the last one, a first one that stands on a barline is hard to see.
+        std::stable_sort(marks.begin(), marks.end(), [&](const SpottedDynamic& a, const SpottedDynamic& b) {
+            return CountLetters(a) > CountLetters(b);
+        });
+    }
+
+    void TakeAll()
+    {
+        std::vector<CRect> taken;
+        for (const SpottedDynamic& mark : marks) {
+            const auto holdsGlyph = [&](const CRect& other) { return RectsOverlap(other, mark.glyph); };
+            CDynamicSymbol* kind = set.dynamics.Find(mark.letters);
+            if (kind == nullptr) // a slanted letter may show twice
+                kind = set.dynamics.Find(WithoutDoubles(mark.letters));
+            if (kind == nullptr || std::any_of(taken.begin(), taken.end(), holdsGlyph) || IsPieceOfNoteOrSlur(mark) ||
+                IsPartOfWord(mark) || TakeAsTrill(mark.rect))
+                continue;
+            for (CDynamicSymbol* const other : set.dynamics.all)
+                other->RemoveIf([&](const CLocMgr::TLocMgrData& before) {
+                    return before.value == CDynamicSymbol::ReadByLetters ? MostlyOverlaps(before.rect, mark.rect)
+                                                                         : RectsOverlap(before.rect, mark.rect);
+                });
+            kind->Add(set.NearestStaff(mark.glyph)->staffIndex, mark.rect, CDynamicSymbol::ReadByLetters);
+            taken.push_back(mark.rect);
+        }
+        DropTrillsAndStems();
+    }
+
+private:
+    size_t CountLetters(const SpottedDynamic& mark) const
+    {
+        return set.dynamics.Find(mark.letters) != nullptr ? mark.letters.size() : 0;
+    }
+
+    bool IsPieceOfNoteOrSlur(const SpottedDynamic& mark) const
+    {
+        const int s = set.NearestStaff(mark.glyph)->context.Space();
+        const bool isStunted = mark.letters.find('f') != std::string::npos && mark.rect.Height() < ShortestF * s;
+        return isStunted || (mark.letters == "f" &&
+                             (HangsOnStem(set.Image(), mark.rect, s) || IsPlainStroke(set.Image(), mark.rect, s)));
+    }
+
+    bool IsPartOfWord(const SpottedDynamic& mark) const
+    {
+        StaveParams printed = set.NearestStaff(mark.glyph)->context;
+        printed.image = &set.UnerasedImage(); // Other letters of its word may have been taken for notes, and erased.
+        const int reach = int(ReachOfNeighbour * printed.Space());
+        return (!mark.isOnBarline && HasLetterBefore(printed, WithoutTail(mark)) &&
+                !IsOfOtherMark(mark.rect.left - reach, mark)) ||
+               (HasLetterBehind(printed, AboveBaseline(mark)) && !IsOfOtherMark(mark.rect.right + reach, mark));
+    }
+
+    /// Whether the letter at x, beside the mark, belongs to another one.
+    bool IsOfOtherMark(int x, const SpottedDynamic& mark) const
+    {
+        return std::any_of(marks.begin(), marks.end(), [&](const SpottedDynamic& other) {
+            return CountLetters(other) > 0 && !other.rect.Contains(mark.rect.Center()) &&
+                   !mark.rect.Contains(other.rect.Center()) && other.rect.left <= x && x < other.rect.right &&
+                   other.rect.top < mark.rect.bottom && mark.rect.top < other.rect.bottom;
+        });
+    }
+
+    /// In old print the letters tr are joined, and look like an f and a p. But a trill stands above its staff.
+    bool TakeAsTrill(const CRect& mark)
+    {
+        const StaveParams& staff = StaffOfTrill(set, mark)->context;
+        if (staff.LinesAt(mark.Center().x).Top() < mark.top)
+            return false;
+        const XYWHRect trill = trillTest.Run(RectToXYWH(mark));
+        if (!trill.IsEmpty() && !set.trills.Overlaps(trill))
+            set.trills.AddRect(StaffOfTrill(set, RectFromXYWH(trill))->staffIndex, trillTest.WithWave(trill));
+        return !trill.IsEmpty();
+    }
+
+    void DropTrillsAndStems()
+    {
+        set.dynamics.fp.RemoveIf([&](const CLocMgr::TLocMgrData& mark) {
+            return mark.value != CDynamicSymbol::ReadByLetters && TakeAsTrill(mark.rect);
+        });
+        for (CDynamicSymbol* const kind : set.dynamics.all)
+            kind->RemoveIf([&](const CLocMgr::TLocMgrData& mark) {
+                const int s = set.StaffData(mark.staff).context.Space();
+                return HoldsEndOfStem(set, mark.rect, s) || HoldsWholeStem(set.Image(), mark.rect, s);
+            });
+    }
+
+    CLocMgrSet& set;
+    std::vector<SpottedDynamic> marks;
+    const TrillTest trillTest;
+};
+
 } // namespace
 
 std::vector<SpottedDynamic> SpotDynamics(const CLocMgrSet& set)
@@ -543,69 +641,7 @@ bool HoldsLetterOfDynamic(const CLocMgrSet& set, const CRect& mark)
 
 void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
 {
-    // Each letter of a mark may be a glyph. From the last one, a first one that stands on a barline is hard to see.
-    const auto countLetters = [&](const SpottedDynamic& mark) {
-        return set.dynamics.Find(mark.letters) != nullptr ? mark.letters.size() : 0;
-    };
-    std::stable_sort(spotted.begin(), spotted.end(), [&](const SpottedDynamic& a, const SpottedDynamic& b) {
-        return countLetters(a) > countLetters(b);
-    });
-    // A letter of another mark beside this one does not make it a part of a word.
-    const auto isBesideMark = [&](const SpottedDynamic& mark, int x) {
-        return std::any_of(spotted.begin(), spotted.end(), [&](const SpottedDynamic& other) {
-            return countLetters(other) > 0 && !other.rect.Contains(mark.rect.Center()) &&
-                   !mark.rect.Contains(other.rect.Center()) && other.rect.left <= x && x < other.rect.right &&
-                   other.rect.top < mark.rect.bottom && mark.rect.top < other.rect.bottom;
-        });
-    };
-    const TrillTest test(set);
-    // In old print the letters tr are joined, and look like an f and a p. But a trill stands above its staff.
-    const auto isTrill = [&](const CRect& mark) {
-        const StaveParams& staff = StaffOfTrill(set, mark)->context;
-        if (staff.LinesAt(mark.Center().x).Top() < mark.top)
-            return false;
-        const XYWHRect trill = test.Run(RectToXYWH(mark));
-        if (!trill.IsEmpty() && !set.trills.Overlaps(trill))
-            set.trills.AddRect(StaffOfTrill(set, RectFromXYWH(trill))->staffIndex, test.WithWave(trill));
-        return !trill.IsEmpty();
-    };
-    std::vector<CRect> seen;
-    for (const SpottedDynamic& mark : spotted) {
-        const StaffLocData* const staff = set.NearestStaff(mark.glyph);
-        const int reach = int(ReachOfNeighbour * staff->context.Space());
-        StaveParams printed = staff->context; // Other letters of its word may have been taken for notes, and erased.
-        printed.image = &set.UnerasedImage();
-        const auto isThere = [&](const CRect& other) { return RectsOverlap(other, mark.glyph); };
-        CDynamicSymbol* kind = set.dynamics.Find(mark.letters);
-        if (kind == nullptr) // a slanted letter may show twice
-            kind = set.dynamics.Find(WithoutDoubles(mark.letters));
-        const bool isStunted =
-            mark.letters.find('f') != std::string::npos && mark.rect.Height() < ShortestF * staff->context.Space();
-        if (kind == nullptr || isStunted || std::any_of(seen.begin(), seen.end(), isThere) ||
-            (!mark.isOnBarline && HasLetterBefore(printed, WithoutTail(mark)) &&
-             !isBesideMark(mark, mark.rect.left - reach)) ||
-            (HasLetterBehind(printed, AboveBaseline(mark)) && !isBesideMark(mark, mark.rect.right + reach)) ||
-            (mark.letters == "f" && (HangsOnStem(set.Image(), mark.rect, staff->context.Space()) ||
-                                     IsPlainStroke(set.Image(), mark.rect, staff->context.Space()))))
-            continue;
-        if (isTrill(mark.rect))
-            continue;
-        for (CDynamicSymbol* const other : set.dynamics.all)
-            other->RemoveIf([&](const CLocMgr::TLocMgrData& taken) {
-                return taken.value == CDynamicSymbol::ReadByLetters ? MostlyOverlaps(taken.rect, mark.rect)
-                                                                    : RectsOverlap(taken.rect, mark.rect);
-            });
-        kind->Add(staff->staffIndex, mark.rect, CDynamicSymbol::ReadByLetters);
-        seen.push_back(mark.rect);
-    }
-    set.dynamics.fp.RemoveIf([&](const CLocMgr::TLocMgrData& mark) {
-        return mark.value != CDynamicSymbol::ReadByLetters && isTrill(mark.rect);
-    });
-    for (CDynamicSymbol* const kind : set.dynamics.all)
-        kind->RemoveIf([&](const CLocMgr::TLocMgrData& mark) {
-            const int s = set.StaffData(mark.staff).context.Space();
-            return HoldsEndOfStem(set, mark.rect, s) || HoldsWholeStem(set.Image(), mark.rect, s);
-        });
+    SpottedMarks(set, std::move(spotted)).TakeAll();
 }
 
 } // namespace vx
