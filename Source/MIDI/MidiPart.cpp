@@ -162,7 +162,7 @@ void CMidiPart::SplitSpecialTrack(bool byChannel)
     std::array<CMidiTrack*, ChannelCount> targets = {};
     std::vector<CMidiTrack*> newTracks;
     for (int channel = 0; channel < ChannelCount; ++channel) {
-        if (newTracks.empty() ? used[channel] || !byChannel : used[channel] && byChannel) {
+        if (byChannel ? used[channel] : newTracks.empty()) {
             newTracks.push_back(&InsertTrack(static_cast<int>(newTracks.size()) + 1, midi.NextObjectId()));
             newTracks.back()->SetEndOfTrackAt(end);
         }

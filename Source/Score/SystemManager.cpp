@@ -123,7 +123,7 @@ CStaff& CSystemManager::AddStaff(std::unique_ptr<CStaff> newStaff, int index)
     return staff;
 }
 
-CSystem& CSystemManager::CreateSystem(int32_t id, int32_t barlineId, int index, bool barlineBefore)
+CSystem& CSystemManager::CreateBarWithoutMeasures(int32_t id, int32_t barlineId, int index, bool barlineBefore)
 {
     CSystem& bar = AddBar(std::make_unique<CSystem>(id), index);
     JoinNewBar(bar, std::make_shared<CBarlineChunk>(barlineId), barlineBefore);

@@ -61,9 +61,9 @@ public:
     void InitWithIds(const NewPartIds& ids);
     /// The new staff has no measures yet: see CSystem::CreateMissingMeasures. An index beyond the end appends it.
     CStaff& CreateStaff(int32_t id, CStaff::Kind kind, int index);
-    /// Inserts a bar without measures into a part that has a bar already: see CSystem::CreateMissingMeasures. With
+    /// Only for a part that has a bar already. Its measures come later: see CSystem::CreateMissingMeasures. With
     /// barlineBefore the new barline begins the bar and the one that stood there ends it; otherwise it is the reverse.
-    CSystem& CreateSystem(int32_t id, int32_t barlineId, int index, bool barlineBefore);
+    CSystem& CreateBarWithoutMeasures(int32_t id, int32_t barlineId, int index, bool barlineBefore);
     /// Inserts a bar with a measure for each staff. It may be the first bar of the part.
     CSystem& CreateBar(int index, int32_t width, CBarlineChunk::Kind barlineKind);
 

@@ -56,7 +56,7 @@ TEST(SystemManager, ANewBarTakesTheBarlineOfTheSideThatIsAskedFor)
         SCOPED_TRACE(testing::Message() << c.index << ' ' << c.barlineBefore);
         PartFixture fixture(2, 2);
         constexpr int32_t NewBarline = 1001;
-        CSystem& bar = fixture.GetManager().CreateSystem(1000, NewBarline, c.index, c.barlineBefore);
+        CSystem& bar = fixture.GetManager().CreateBarWithoutMeasures(1000, NewBarline, c.index, c.barlineBefore);
         bar.CreateMissingMeasures();
         EXPECT_EQ(bar.GetStartBarline()->GetId() == NewBarline, c.newOneIsBefore);
         EXPECT_EQ(bar.GetEndBarline()->GetId() == NewBarline, !c.newOneIsBefore);

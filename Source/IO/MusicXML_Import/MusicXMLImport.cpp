@@ -420,7 +420,7 @@ CSystem& MusicXMLImporter::GetBar(int index)
     if (index < manager.GetSystemCount())
         return *manager.GetSystem(index);
     const int32_t id = transaction->NextObjectId();
-    CSystem& bar = manager.CreateSystem(id, transaction->NextObjectId(), index, false);
+    CSystem& bar = manager.CreateBarWithoutMeasures(id, transaction->NextObjectId(), index, false);
     bar.CreateMissingMeasures();
     for (const auto& added : bar.GetMeasures())
         added->SetVisible(true);

@@ -120,7 +120,7 @@ void CScoreBuilder::BuildSystem(const StaffTable& table, const StaffRange& rows)
 
     if (pageIndex > 0 || !systemFirstBars.empty()) {
         const int32_t barlineId = NextId();
-        manager.CreateSystem(NextId(), barlineId, manager.GetSystemCount(), false).CreateMissingMeasures();
+        manager.CreateBarWithoutMeasures(NextId(), barlineId, manager.GetSystemCount(), false).CreateMissingMeasures();
     }
     CSystem& bar = *systemFirstBars.emplace_back(manager.GetLastSystem());
     MarkVisibleMeasures(bar, rows.Count());

@@ -108,7 +108,7 @@ CSystem& CScoreBuilder::CutBar(const Place& place)
     CSystem& left = *place.bar;
     const int width = left.GetNominalWidth();
     const int32_t barlineId = NextId();
-    CSystem& right = part->GetSystemManager().CreateSystem(NextId(), barlineId, left.GetIndex() + 1, true);
+    CSystem& right = part->GetSystemManager().CreateBarWithoutMeasures(NextId(), barlineId, left.GetIndex() + 1, true);
     for (const auto& old : left.GetMeasures()) {
         CMeasure& added = CMeasure::AttachTo(std::make_unique<CMeasure>(NextId()), right, old->GetStaff());
         for (int param = 0; param < CMeasure::ParamCount; ++param)

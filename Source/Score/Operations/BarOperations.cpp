@@ -24,7 +24,7 @@ bool BarPlace::Create(CScore& score) const
         return false;
     CSystemManager& manager = owner->GetSystemManager();
     IScoreMidiLink::TellAfter(&IScoreMidiLink::BarAdded, [&]() -> CSystem& {
-        CSystem& bar = manager.CreateSystem(id, barline, index, barlineBefore);
+        CSystem& bar = manager.CreateBarWithoutMeasures(id, barline, index, barlineBefore);
         for (const auto& staff : manager.GetStaves())
             CMeasure::AttachTo(std::make_unique<CMeasure>(measures[staff->GetIndex()]), bar, *staff);
         return bar;
