@@ -21,7 +21,7 @@ namespace {
 constexpr double ShortestStem = 0.9;
 constexpr double SmallestDot = 0.15;
 constexpr double NarrowestFlag = 0.3;
-constexpr int WidestGapBetweenWords = 2;
+constexpr int WidestGapBetweenWords = 3; // with the bracket before the note
 
 constexpr int ShortestWord = 3; // letters
 

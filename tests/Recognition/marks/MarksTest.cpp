@@ -670,6 +670,14 @@ TEST(Marks, AWordThatTouchesTheNoteOfATempoStaysAndALetterInItsFrameIsNotCovered
     EXPECT_GT(tempo->GetPitch(), letter->GetPitch());
 }
 
+TEST(Marks, ATempoInBracketsBelongsToTheNoteOfTheWordBeforeIt)
+{
+    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/tempo-in-brackets.tif"}}}}});
+    const CMeasureChunk* tempo = page.Part().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::TempoMark);
+    ASSERT_NE(tempo, nullptr) << "it stands over the second bar";
+    EXPECT_EQ(tempo->GetTime(), 0);
+}
+
 TEST(Marks, WedgesAreStaccatosAndNoFingersAndNeitherAreTheNumbersOfEndings)
 {
     for (const char* file : {"/recognition/wedges-and-fingers.tif", "/recognition/leaning-wedges.tif"}) {
