@@ -6,6 +6,7 @@
 #include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/HairpinChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
@@ -161,6 +162,28 @@ TEST_F(ComposedFiles, GiveEveryMarkAndFieldOfTheirVersionAndDefaultsForTheRest)
     for (const QString& file : files)
         SaveTwice(file, ReadBytes(composed + file));
     CompareListings();
+}
+
+TEST_F(ComposedFiles, OfOlderVersionsHaveTheirMetronomeMarksAtTheTempoWordsBeforeThem)
+{
+    constexpr int32_t Behind = 14000, FarBehind = 25000; // Quarters later
+    const struct
+    {
+        const char* version;
+        int32_t position, wanted;
+    } cases[] = {{"585", Behind, 100}, {"585", FarBehind, FarBehind}, {"586", Behind, Behind}};
+    for (const auto& [version, position, wanted] : cases) {
+        SCOPED_TRACE(version);
+        const std::string place = " ; measure measure ; position ";
+        const LoadedScore score =
+            LoadScore(ComposeScore(QStringLiteral("small.txt"),
+                                   {{"ENF\n", std::string("ENF ") + version + "\n"},
+                                    {"clef event", "clef word event mark"},
+                                    {"vert event", "temp word" + place + "100 ; kind 5 ; tempo 120\ntemk mark" + place +
+                                                       std::to_string(position) + " ; tempo 138\nvert event"}}));
+        ASSERT_EQ(score.result, ScoreLoadResult::Loaded);
+        EXPECT_EQ(First<CTempoMarkChunk>(score).GetPosition(), wanted);
+    }
 }
 
 TEST_F(ComposedFiles, KeepRecordsThatAreLongerThanTheirStoredLengthCanSay)

@@ -1543,6 +1543,14 @@ TEST_F(InsertToolTest, ATempoStandsClearOfAnother)
     }
 }
 
+TEST_F(InsertToolTest, AMetronomeMarkBehindATempoWordBelongsToItsNote)
+{
+    Put({PaletteAllegro}, PointOf({0, 0, 0, 13}));
+    replies = {Press(QDialogButtonBox::Ok)};
+    Put({PaletteMetronomeMark}, PointOf({0, 0, 1, 13}));
+    EXPECT_EQ(Sign(0, 0, tags::TempoMark)->GetTime(), 0);
+}
+
 TEST_F(InsertToolTest, ATempoOverAHighOneBelongsToTheSameStaff)
 {
     const StaffLine& above = LineOf(1, 0);

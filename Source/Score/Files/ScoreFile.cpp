@@ -10,6 +10,7 @@
 #include "Framework/WinApi/MessageBox.h"
 #include "Resources/ResourceTables.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Files/FailedLoad.h"
 #include "Score/Files/LoadedObjects.h"
@@ -30,6 +31,7 @@ namespace vx {
 
 constexpr uint32_t EarlierMagic = 0x454D4E46; // "EMNF"
 constexpr uint16_t FirstVersionWithRecords = 512;
+constexpr uint16_t FirstVersionWithMarksAtTempoWords = 586;
 
 constexpr size_t RecordHeadSize = 10;
 
@@ -111,10 +113,12 @@ ScoreLoadResult CScore::Load(CEnfInStream& stream, CProgressInterface* progress)
     }
 
     const ScoreUpdates::Pause pause(this);
-    if (OldEnfConverter(stream, *this).ConvertOldEnf())
-        return ScoreLoadResult::Loaded;
-    parts.clear();
-    return ScoreLoadResult::Corrupted;
+    if (!OldEnfConverter(stream, *this).ConvertOldEnf()) {
+        parts.clear();
+        return ScoreLoadResult::Corrupted;
+    }
+    BringTempoMarksToTheirWords(*this);
+    return ScoreLoadResult::Loaded;
 }
 
 ScoreLoadResult CScore::LoadRecords(CEnfInStream& stream, CProgressInterface& progress)
@@ -146,6 +150,8 @@ ScoreLoadResult CScore::LoadRecords(CEnfInStream& stream, CProgressInterface& pr
     progress.AdvanceProgress(1);
 
     loaded.Finish();
+    if (stream.GetVersion() < FirstVersionWithMarksAtTempoWords)
+        BringTempoMarksToTheirWords(*this);
     progress.AdvanceProgress(1);
     progress.PopProgressRange();
     return ScoreLoadResult::Loaded;

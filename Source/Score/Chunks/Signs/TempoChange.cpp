@@ -6,6 +6,7 @@
 #include "Score/Score.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <algorithm>
 #include <climits>
@@ -88,6 +89,48 @@ int32_t FindTempoAtStart(const CSystem& bar)
 int32_t FindTempoBefore(const CMeasureChunk& element, bool orATempo)
 {
     return FindTempoBefore(element.GetMeasure()->GetSystem(), element.GetPosition(), orATempo);
+}
+
+CTempoSymbolChunk* FindWordBefore(const CMeasure& measure, int32_t position)
+{
+    constexpr int32_t WidestGap = 3; // staff spaces
+    CTempoSymbolChunk* word = nullptr;
+    for (const auto& chunk : measure.GetChunks()) {
+        if (chunk->GetPosition() >= position)
+            break;
+        if (chunk->tag == tags::TempoSymbol && !chunk->IsHidden())
+            word = static_cast<CTempoSymbolChunk*>(chunk.get());
+        else if (chunk->tag == tags::TempoMark && static_cast<const CTempoMarkChunk&>(*chunk).IsShown())
+            word = nullptr; // It has its mark already.
+    }
+    if (word == nullptr)
+        return nullptr;
+    const int64_t distance =
+        int64_t{position - word->GetPosition()} * measure.GetSystem().GetRoomForNotes() / MeasureWidth;
+    return distance <= int64_t{word->GetWidth() + WidestGap} * measure.GetParam(CMeasure::LineSpacing) ? word : nullptr;
+}
+
+void BringTempoMarksToTheirWords(CScore& score)
+{
+    for (const auto& part : score.GetParts()) {
+        for (const auto& bar : part->GetSystemManager().GetSystems()) {
+            for (const auto& measure : bar->GetMeasures()) {
+                bool hasMoved = false;
+                for (const auto& chunk : measure->GetChunks()) {
+                    if (chunk->tag != tags::TempoMark || !static_cast<const CTempoMarkChunk&>(*chunk).IsShown())
+                        continue;
+                    if (const CTempoSymbolChunk* word = FindWordBefore(*measure, chunk->GetPosition())) {
+                        chunk->SetPosition(word->GetPosition());
+                        hasMoved = true;
+                    }
+                }
+                if (hasMoved) {
+                    measure->SortChunks();
+                    measure->ContentsChanged();
+                }
+            }
+        }
+    }
 }
 
 int32_t UnitBpmToQuarter(int32_t beats, int32_t beatUnit, int32_t dots)

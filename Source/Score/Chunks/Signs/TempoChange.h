@@ -5,8 +5,11 @@
 namespace vx {
 
 class CEditTransaction;
+class CMeasure;
 class CMeasureChunk;
+class CScore;
 class CSystem;
+class CTempoSymbolChunk;
 
 /// As many as score files can hold.
 constexpr int32_t MostBeatsPerMinute = UINT16_MAX;
@@ -34,6 +37,12 @@ int32_t FindTempoAtStart(const CSystem& bar);
 
 /// Returns the tempo that was last stated before an element, on any staff; if asked, also by an "a tempo".
 int32_t FindTempoBefore(const CMeasureChunk& element, bool orATempo);
+
+/// Returns the word that a metronome mark at a position of the measure follows, as in "Allegro (quarter = 138)", or
+/// null. Such a mark belongs to the note of the word, and at the position of the word it is drawn behind it, too.
+CTempoSymbolChunk* FindWordBefore(const CMeasure& measure, int32_t position);
+/// In older files the marks stand where they are drawn, and so would begin a few notes late.
+void BringTempoMarksToTheirWords(CScore& score);
 
 /// Converts a tempo that counts a written value (see DurationLength) into one that counts quarter notes, and back.
 int32_t UnitBpmToQuarter(int32_t beats, int32_t beatUnit, int32_t dots);

@@ -12,6 +12,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
@@ -284,7 +285,9 @@ void SignEdits::InsertTempoMark(int32_t x)
     LayoutRenewal signs(context.GetActivePart());
     if (!place.measure->IsVisible())
         place.measure->SetVisibleWithUndo(transaction, true);
-    CTempoMarkChunk& mark = *CTempoMarkChunk::Insert(transaction, *place.measure, place.position);
+    const CTempoSymbolChunk* word = FindWordBefore(*place.measure, place.position);
+    CTempoMarkChunk& mark =
+        *CTempoMarkChunk::Insert(transaction, *place.measure, word == nullptr ? place.position : word->GetPosition());
     mark.ChangeWithUndo(transaction, dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo);
     mark.SetHiddenWithUndo(transaction, context.IsHiddenMode());
     signs.RunForNewSigns(transaction);
