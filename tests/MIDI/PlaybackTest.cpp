@@ -243,18 +243,63 @@ TEST_F(PlaybackTest, AStartInTheMiddleHasTheSoundsOfThatPlace)
     EXPECT_EQ(Session().GetTempo(), 500000);
 }
 
-TEST_F(PlaybackTest, TiesAreHeldButNotAcrossAJump)
+TEST_F(PlaybackTest, TiesAreHeldAcrossAJumpWhereOneLeadsIntoIt)
 {
     MakeScore(1, 3);
-    Write(0, 0, duration::Whole, {60});
-    Write(0, 1, duration::Whole, {60});
-    Write(0, 2, duration::Whole, {60});
-    for (int bar = 0; bar < 2; ++bar)
-        static_cast<CNoteChunk*>(MidiMeasure(1, bar).CollectNotes()[0]->GetNoteChunk())->TieToNextWithUndo(edit, false);
+    for (int bar = 0; bar < 3; ++bar)
+        Write(0, bar, duration::Whole, {60});
     SetBarline(0, CBarlineChunk::StartRepeat);
     SetBarline(1, CBarlineChunk::EndRepeat);
+    const std::vector<std::pair<double, int>> passes[] = {
+        {{0, 60}, {4800, -60}, {4800, 60}, {7200, -60}, {7200, 60}, {9600, -60}}, {{0, 60}, {9600, -60}}};
+    for (int bar = 0; bar < 2; ++bar) { // The second tie leads back over the repeat, and on.
+        static_cast<CNoteChunk*>(MidiMeasure(1, bar).CollectNotes()[0]->GetNoteChunk())->TieToNextWithUndo(edit, false);
+        log.Clear();
+        PlayToEnd();
+        ExpectNotes(passes[bar]);
+        EXPECT_EQ(LinesOf(RunMidicsv(Save()), "Note_on_c").size(), passes[bar].size() / 2);
+    }
+}
+
+TEST_F(PlaybackTest, TiesLeadFromOneEndingBackToTheRepeatAndIntoTheNext)
+{
+    // C~ |: ~C E | E C~ [1. ~C~ :| [2. ~C E
+    MakeScore(1, 5);
+    std::vector<CNoteChunk*> tied;
+    for (const auto& [bar, value, keys] :
+         std::vector<std::tuple<int, int, std::vector<int>>>{{0, duration::Whole, {60}},
+                                                             {1, duration::Half, {60, 64}},
+                                                             {2, duration::Half, {64, 60}},
+                                                             {3, duration::Whole, {60}},
+                                                             {4, duration::Half, {60, 64}}})
+        for (CNoteChunk* note : Write(0, bar, value, keys))
+            if (note->GetMidiKey() == 60)
+                tied.push_back(note);
+    for (const size_t first : {0, 2, 3})
+        tied[first]->TieToNextWithUndo(edit, false);
+    SetBarline(0, CBarlineChunk::StartRepeat);
+    Bar(2).GetEndBarline()->SetEndingNumbers(0b01);
+    SetBarline(3, CBarlineChunk::EndRepeat);
+    Bar(3).GetEndBarline()->SetEndingNumbers(0b10);
+    Bar(4).GetEndBarline()->SetEndingCloses(true);
     PlayToEnd();
-    ExpectNotes({{0, 60}, {4800, -60}, {4800, 60}, {9600, -60}});
+    ExpectNotes({{0, 60},
+                 {3600, -60},
+                 {3600, 64},
+                 {4800, -64},
+                 {4800, 64},
+                 {6000, -64},
+                 {6000, 60},
+                 {10800, -60},
+                 {10800, 64},
+                 {12000, -64},
+                 {12000, 64},
+                 {13200, -64},
+                 {13200, 60},
+                 {15600, -60},
+                 {15600, 64},
+                 {16800, -64}});
+    EXPECT_EQ(LinesOf(RunMidicsv(Save()), "Note_on_c").size(), 8u);
 }
 
 TEST_F(PlaybackTest, ASlurThatLeadsIntoARepeatIsHeardOnceOnly)

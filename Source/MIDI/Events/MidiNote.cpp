@@ -180,6 +180,16 @@ void CMidiNote::SetPrevTiedNote(CMidiNote* previous)
         prevTied->SetNextTiedNote(nullptr);
 }
 
+bool CMidiNote::IsTiedOverJumpTo(const CMidiNote& other) const
+{
+    const auto leadsOverBarline = [](const CMidiNote* first, const CMidiNote* second) {
+        return first != nullptr && second != nullptr && first->GetMeasure() != second->GetMeasure() &&
+               !second->IsAddedByMark();
+    };
+    return key == other.key && GetInstrument() == other.GetInstrument() && leadsOverBarline(this, nextTied) &&
+           leadsOverBarline(other.prevTied, &other);
+}
+
 CMidiNote& CMidiNote::GetFirstTiedNote() const
 {
     const CMidiNote* note = this;

@@ -128,6 +128,9 @@ public:
     bool IsAddedByMark() const { return prevTied != nullptr && GetGeneratingGroup() != nullptr; }
     void SetNextTiedNote(CMidiNote* next);
     void SetPrevTiedNote(CMidiNote* previous);
+    /// Whether it is held where the music jumps from it to the other note: ties lead on from the one and to the other,
+    /// as at the end of a first ending and at the start of what is repeated.
+    bool IsTiedOverJumpTo(const CMidiNote& other) const;
     CMidiNote& GetFirstTiedNote() const;
     CMidiNote& GetLastTiedNote() const;
     int32_t GetTiedDuration(ValueMode mode = ValueMode::Current) const;

@@ -89,9 +89,16 @@ TrackContents CollectTrack(CMidiTrack& track, const std::shared_ptr<const PlayOr
 {
     TrackContents contents;
     std::unordered_map<const CMidiNote*, size_t> tiedEnds;
+    const auto lastsUntil = [&](const auto& tied, int32_t time) {
+        return contents.events[tied.second].time + WidestTiedGap >= time;
+    };
     const auto continuesTie = [&](const CMidiNote& note, int32_t time) {
-        const auto found = tiedEnds.find(note.GetPrevTiedNote());
-        if (found == tiedEnds.end() || contents.events[found->second].time + WidestTiedGap < time)
+        auto found = tiedEnds.find(note.GetPrevTiedNote());
+        if (note.GetPrevTiedNote() != nullptr && (found == tiedEnds.end() || !lastsUntil(*found, time)))
+            found = std::find_if(tiedEnds.begin(), tiedEnds.end(), [&](const auto& tied) {
+                return tied.first->IsTiedOverJumpTo(note) && lastsUntil(tied, time);
+            });
+        if (found == tiedEnds.end())
             return false;
         contents.events[found->second].event = nullptr;
         tiedEnds.erase(found);

@@ -45,7 +45,34 @@ uint32_t SettingOf(uint32_t message)
     }
 }
 
+/// To the end of its ties.
+int32_t LengthFrom(const CMidiNote& note)
+{
+    const CMidiNote& last = note.GetLastTiedNote();
+    return std::max(last.GetAbsoluteTime() + last.GetDuration() - note.GetAbsoluteTime(), 0);
+}
+
+/// The note in which a sounding one goes on when the music jumps from one bar to another; null for none.
+const CMidiNote* FindHeldNote(const CMidiNote& sounding, const CMidiSystem& left, const CMidiSystem& entered)
+{
+    const std::vector<CMidiNote*> notes = entered.GetTrackMeasure(*sounding.GetTrack())->GetSounding().CollectNotes();
+    for (const CMidiNote* last = &sounding; last != nullptr; last = last->GetNextTiedNote()) {
+        const auto goesOn = [&](const CMidiNote* next) {
+            return next->GetTimeOffset() == 0 && last->IsTiedOverJumpTo(*next);
+        };
+        const auto next = std::find_if(notes.begin(), notes.end(), goesOn);
+        if (&last->GetMeasure()->GetSystem() == &left && next != notes.end())
+            return *next;
+    }
+    return nullptr;
+}
+
 } // namespace
+
+const CMidiNote* CMidiPlaybackFeeder::SoundingNote::GetNote() const
+{
+    return heldAs != nullptr ? heldAs : AsNote(reference.event);
+}
 
 CMidiPlaybackFeeder::CMidiPlaybackFeeder(CMidiPlaybackSession& session)
     : session(session), buffer(AllocCircularBuffer16(BufferCapacity))
@@ -158,7 +185,8 @@ void CMidiPlaybackFeeder::QueueNext()
     const MidiEventRef reference = iterator->GetReference();
     if (reference.IsJump()) {
         const int part = reference.measure->GetTrack().GetPart().GetIndex();
-        EndNotes(time, [&](const SoundingNote& note) { return note.part == part; });
+        HoldOverJump(reference.measure->GetSystem(), time);
+        EndNotes(time, [&](const SoundingNote& note) { return note.part == part && note.heldAs == nullptr; });
     }
     else if (IsPlayed(reference)) {
         QueueEvent(reference, time);
@@ -175,9 +203,25 @@ bool CMidiPlaybackFeeder::IsPlayed(const MidiEventRef& reference) const
     return event.CanEdit(ValueMode::Current) && (note == nullptr || !IsHeldOver(*note));
 }
 
+/// Finds out which notes go on in the bar that the music jumps to.
+void CMidiPlaybackFeeder::HoldOverJump(const CMidiSystem& entered, int32_t time)
+{
+    const CMidiSystem& left = *iterator->GetCurrent()->GetPrecedingSystem();
+    for (SoundingNote& sound : sounding) {
+        if (sound.part != entered.GetPart().GetIndex())
+            continue;
+        const CMidiNote* note = sound.GetNote();
+        sound.heldAs = note == nullptr ? nullptr : FindHeldNote(*note, left, entered);
+        if (sound.heldAs != nullptr)
+            sound.end = time + LengthFrom(*sound.heldAs);
+    }
+}
+
 /// A tied note is struck anew only when the music comes to it from somewhere else than the note before it.
 bool CMidiPlaybackFeeder::IsHeldOver(const CMidiNote& note) const
 {
+    if (std::any_of(sounding.begin(), sounding.end(), [&](const SoundingNote& sound) { return sound.heldAs == &note; }))
+        return true;
     const CMidiNote* before = note.GetPrevTiedNote();
     if (before == nullptr || before->GetMeasure() == nullptr)
         return false;
@@ -190,9 +234,9 @@ void CMidiPlaybackFeeder::QueueEvent(const MidiEventRef& reference, int32_t time
     CMidiTrackEvent& event = *reference.event;
     if (event.GetKind() == status::NoteOff) {
         CMidiNote& last = *AsNote(&static_cast<CMidiDurationEndEvent&>(event).GetStartEvent());
-        EndNotes(time, [&](const SoundingNote& note) {
-            const CMidiNote* struck = AsNote(note.reference.event);
-            return struck != nullptr && &struck->GetLastTiedNote() == &last;
+        EndNotes(time, [&](const SoundingNote& sound) {
+            const CMidiNote* note = sound.GetNote();
+            return note != nullptr && &note->GetLastTiedNote() == &last;
         });
         return;
     }
@@ -205,10 +249,8 @@ void CMidiPlaybackFeeder::QueueEvent(const MidiEventRef& reference, int32_t time
         Queue(time, event.GetMessage(message), message == 1 ? reference : MidiEventRef());
 
     if (const CMidiNote* note = AsNote(&event)) {
-        const CMidiNote& last = note->GetLastTiedNote();
-        const int32_t length = last.GetAbsoluteTime() + last.GetDuration() - note->GetAbsoluteTime();
-        sounding.push_back(
-            {reference, last.GetMessage(-1), time + std::max(length, 0), note->GetTrack()->GetPart().GetIndex()});
+        sounding.push_back({reference, note->GetLastTiedNote().GetMessage(-1), time + LengthFrom(*note),
+                            note->GetTrack()->GetPart().GetIndex()});
     }
 }
 
@@ -368,6 +410,8 @@ void CMidiPlaybackFeeder::OnEventDeleted(CMidiTrackEvent& event)
     for (SoundingNote& note : sounding) {
         if (isIt(note.reference))
             note.reference = {};
+        if (note.heldAs == &event)
+            note.heldAs = nullptr;
     }
     if (iterator != nullptr)
         iterator->EventRemoved(event);

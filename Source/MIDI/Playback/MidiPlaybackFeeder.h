@@ -59,6 +59,9 @@ private:
         uint32_t endMessage;
         int32_t end;
         int part;
+        const CMidiNote* heldAs = nullptr; ///< the note in which it has gone on behind a jump
+
+        const CMidiNote* GetNote() const; ///< the struck one or heldAs; null when it has been deleted
     };
 
     bool IsPlayed(const MidiEventRef& reference) const;
@@ -68,6 +71,7 @@ private:
 
     void FillForward();
     void QueueNext();
+    void HoldOverJump(const CMidiSystem& entered, int32_t time);
     void QueueEvent(const MidiEventRef& reference, int32_t time);
     void QueueEnd(int32_t time);
     template <class Test>
