@@ -1166,6 +1166,30 @@ TEST_F(ScoreStructure, TheTitleOfALaterPieceStandsInTheMiddleAndItsComposerAtThe
     EXPECT_EQ(listHeadings(), "Bourree, Bert");
     book.GetHistory().Undo();
     EXPECT_EQ(listHeadings(), "Air, Anna");
+
+    // Behind the second one it has its title over its first bar.
+    for (int bar = 0; bar < 4; ++bar)
+        bars.GetSystem(bar)->GetMeasure(0)->SelectMeasure();
+    const EditLevel step(book.GetTransaction(), undo::Properties);
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(bars.GetPart(), false, false);
+    bars.GetPart().DeleteSelection(book.GetTransaction());
+    clipboard.SetShowPasteDialog(false);
+    clipboard.SetRespacing(true);
+    clipboard.options.insertBars = true;
+    clipboard.PasteBars(bars.GetPart(), 4, book.GetTransaction(), false, {});
+    EXPECT_EQ(listHeadings(), "Bourree, Bert");
+    const SystemLine& lastLine = *bars.GetPart().FindSystemLineOfBar(*bars.GetSystem(4));
+    ASSERT_EQ(&lastLine.FirstBar(), bars.GetSystem(4));
+    starts.clear();
+    for (const auto& chunk : lastLine.FirstBar().GetMeasure(0)->GetChunks()) {
+        if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
+            starts[QString::fromStdU32String(text->GetTextData().lines.front())] = text->GetLinearX();
+    }
+    EXPECT_GT(starts["Air"], middle / 2);
+    EXPECT_LT(starts["Air"], middle);
+    EXPECT_GT(starts["Anna"], middle * 3 / 2);
+    EXPECT_GT(lastLine.FirstStaff()->GetSpaceAbove(), 10 * lastLine.FirstStaff()->GetStaffSpace());
 }
 
 TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)

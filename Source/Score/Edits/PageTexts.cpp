@@ -632,6 +632,11 @@ TitlesOfLaterPieces::TitlesOfLaterPieces(const CPart& part)
     }
 }
 
+void TitlesOfLaterPieces::Add(const CTextChunk& text, const PlaceInWidth& place)
+{
+    places[text.GetId()] = {place, text.GetTextData()};
+}
+
 const PlaceInWidth* TitlesOfLaterPieces::FindPlaceOf(const TextData& words) const
 {
     const auto found = std::find_if(places.begin(), places.end(),

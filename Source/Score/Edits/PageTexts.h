@@ -52,6 +52,7 @@ public:
     TitlesOfLaterPieces() = default;
     explicit TitlesOfLaterPieces(const CPart& part); ///< The part must be paginated, here and below.
     bool IsEmpty() const { return places.empty(); }
+    void Add(const CTextChunk& text, const PlaceInWidth& place);
     bool Have(int32_t text) const { return places.count(text) != 0; } ///< by its id
     /// For a copy of the part, whose texts have other ids. Returns null for words that stand over none of the pieces.
     const PlaceInWidth* FindPlaceOf(const TextData& words) const;

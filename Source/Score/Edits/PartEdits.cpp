@@ -12,6 +12,7 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
+#include "Score/Edits/SelectedBars.h"
 #include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
@@ -114,12 +115,6 @@ bool AreAllNotesSelected(const CMeasure& measure)
     });
 }
 
-bool IsSelectedWholly(const CSystem& bar)
-{
-    return std::all_of(bar.GetMeasures().begin(), bar.GetMeasures().end(),
-                       [](const auto& measure) { return measure->IsMeasureSelected() || !measure->IsVisible(); });
-}
-
 /// Notes sound by the key that is left, as when the delete tool takes one away.
 void DeleteSelectedKeys(CEditTransaction& transaction, const CPart& part)
 {
@@ -200,6 +195,15 @@ static CSystem* FindNextOfBook(const CPart& part)
     const bool isTitled = next != bars.begin() && next != bars.end() && BeginsTitledPiece(**next) &&
                           (*next)->OpensLine() && part.showTitle && part.GetScore()->GetParts().size() == 1;
     return isTitled ? next->get() : nullptr;
+}
+
+bool IsSelectedWholly(const CSystem& bar)
+{
+    const auto& measures = bar.GetMeasures();
+    // The bar of a title page may have no staves that show.
+    return std::any_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::IsMeasureSelected)) &&
+           std::all_of(measures.begin(), measures.end(),
+                       [](const auto& measure) { return measure->IsMeasureSelected() || !measure->IsVisible(); });
 }
 
 bool CPart::IsSelectedWholly() const

@@ -10,8 +10,10 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/RepeatsTakenAlong.h"
+#include "Score/Edits/SelectedBars.h"
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Edits/VisitingNotes.h"
+#include "Score/Layout/ETextStyleMgr.h"
 #include "Score/Layout/Movements.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -221,6 +223,31 @@ void ScoreClipboard::FindHeadings(const CPart& selected, const CPart& copy)
     }
 }
 
+/// Over the first piece of a book the page prints the title. A copy of the whole piece has it over its first bar, as
+/// those of the others have theirs.
+void ScoreClipboard::TakeTitleOfPage(const CPart& selected, const CPart& copy)
+{
+    const auto& bars = selected.GetSystemManager().GetSystems();
+    const auto next = std::find_if(bars.begin(), bars.end(), [](const auto& bar) { return BeginsTitledPiece(*bar); });
+    if (next == bars.end() || !std::all_of(bars.begin(), next, [](const auto& bar) { return IsSelectedWholly(*bar); }))
+        return;
+    const CScore& score = *selected.GetScore();
+    CMeasure& measure = *copy.GetSystemManager().GetFirstSystem()->GetFirstVisibleMeasure();
+    const auto add = [&](const CString& words, bool isShown, int32_t style, int steps, PlaceInWidth::Side side) {
+        if (!isShown || words.IsEmpty())
+            return;
+        CTextChunk& text = *CTextChunk::Insert(document->GetTransaction(), measure, 0);
+        text.SetTextData(TextData(words, style));
+        text.SetPitchWithUndo(document->GetTransaction(), HeightAt(steps));
+        headings.insert(text.GetId());
+        titlesOfPieces.insert(text.GetId());
+        placesOfTitles.Add(text, {side, 0});
+    };
+    add(score.title, selected.showTitle, CETextStyleMgr::TitleStyle, 40, PlaceInWidth::Middle);
+    add(score.composer, selected.showComposer, CETextStyleMgr::ComposerStyle, 30, PlaceInWidth::Right);
+    beginsPage |= (*next)->HasForcedBreak();
+}
+
 /// The staves from the highest to the lowest one that has something selected. What stands below each other comes out at
 /// the same distance.
 std::set<const CStaff*> ScoreClipboard::FindSelectedRows(const CPart& copy) const
@@ -255,7 +282,10 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
     FindTimes(part, copy);
     startTimes.merge(TakeInVisitors(transaction, PairSelectedMeasures(part, copy),
                                     [](const CMeasure& own) { return !own.IsMeasureSelected(); }));
-    part.VisitPaper([&] { FindHeadings(part, copy); });
+    part.VisitPaper([&] {
+        FindHeadings(part, copy);
+        TakeTitleOfPage(part, copy);
+    });
     const std::vector<StaffPlayer> players = ListPlayers(part.GetSystemManager());
     const auto& bars = copy.GetSystemManager().GetSystems();
     const auto first = std::find_if(bars.begin(), bars.end(), [](const auto& bar) { return bar->HasMusic(); });

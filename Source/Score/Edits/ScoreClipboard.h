@@ -81,6 +81,7 @@ private:
     void WriteOutLongRests();
     void FindTimes(const CPart& selected, const CPart& copy);
     void FindHeadings(const CPart& selected, const CPart& copy);
+    void TakeTitleOfPage(const CPart& selected, const CPart& copy);
     std::set<const CStaff*> FindSelectedRows(const CPart& copy) const;
     /// Calls the function for each staff that the copy and the score have, with its measure in the clicked bar. The
     /// music reaches into so many bars.
