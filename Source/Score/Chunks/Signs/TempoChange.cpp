@@ -1,5 +1,6 @@
 #include "Score/Chunks/Signs/TempoChange.h"
 
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
