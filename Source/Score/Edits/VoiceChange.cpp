@@ -16,6 +16,7 @@
 #include "Score/Operations/DurationOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
 #include "Score/SystemManager.h"
 
 #include <algorithm>
