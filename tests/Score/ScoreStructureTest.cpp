@@ -1168,16 +1168,19 @@ TEST_F(ScoreStructure, TheTitleOfALaterPieceStandsInTheMiddleAndItsComposerAtThe
     EXPECT_EQ(listHeadings(), "Air, Anna");
 
     // Behind the second one it has its title over its first bar.
-    for (int bar = 0; bar < 4; ++bar)
-        bars.GetSystem(bar)->GetMeasure(0)->SelectMeasure();
     const EditLevel step(book.GetTransaction(), undo::Properties);
-    ScoreClipboard clipboard;
-    clipboard.CopySelection(bars.GetPart(), false, false);
-    bars.GetPart().DeleteSelection(book.GetTransaction());
-    clipboard.SetShowPasteDialog(false);
-    clipboard.SetRespacing(true);
-    clipboard.options.insertBars = true;
-    clipboard.PasteBars(bars.GetPart(), 4, book.GetTransaction(), false, {});
+    const auto movePiece = [&](int from, int to) {
+        for (int bar = from; bar < from + 4; ++bar)
+            bars.GetSystem(bar)->GetMeasure(0)->SelectMeasure();
+        ScoreClipboard clipboard;
+        clipboard.CopySelection(bars.GetPart(), true, true);
+        bars.GetPart().DeleteSelection(book.GetTransaction());
+        clipboard.SetShowPasteDialog(false);
+        clipboard.SetRespacing(true);
+        clipboard.options.insertBars = true;
+        clipboard.PasteBars(bars.GetPart(), to, book.GetTransaction(), false, {});
+    };
+    movePiece(0, 4);
     EXPECT_EQ(listHeadings(), "Bourree, Bert");
     const SystemLine& lastLine = *bars.GetPart().FindSystemLineOfBar(*bars.GetSystem(4));
     ASSERT_EQ(&lastLine.FirstBar(), bars.GetSystem(4));
@@ -1190,6 +1193,11 @@ TEST_F(ScoreStructure, TheTitleOfALaterPieceStandsInTheMiddleAndItsComposerAtThe
     EXPECT_LT(starts["Air"], middle);
     EXPECT_GT(starts["Anna"], middle * 3 / 2);
     EXPECT_GT(lastLine.FirstStaff()->GetSpaceAbove(), 10 * lastLine.FirstStaff()->GetStaffSpace());
+
+    movePiece(4, 0); // and back
+    EXPECT_EQ(listHeadings(), "Air, Anna");
+    EXPECT_NE(bars.GetSystem(4)->GetMeasure(0)->FindChunkByTag(tags::Text), nullptr);
+    EXPECT_TRUE(bars.GetSystem(4)->OpensLine());
 }
 
 TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)

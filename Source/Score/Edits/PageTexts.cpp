@@ -632,9 +632,45 @@ TitlesOfLaterPieces::TitlesOfLaterPieces(const CPart& part)
     }
 }
 
-void TitlesOfLaterPieces::Add(const CTextChunk& text, const PlaceInWidth& place)
+std::vector<CTextChunk*> TitlesOfLaterPieces::WriteOutTitle(CEditTransaction& transaction, const CPart& part,
+                                                            const CSystem& bar)
 {
-    places[text.GetId()] = {place, text.GetTextData()};
+    constexpr int StepsOfTitle = 40, StepsOfComposer = 30;
+    std::vector<CTextChunk*> texts;
+    const auto add = [&](const CString& words, int32_t style, int steps, PlaceInWidth::Side side) {
+        CTextChunk& text = *CTextChunk::Insert(transaction, *bar.GetFirstVisibleMeasure(), 0);
+        text.SetTextDataWithUndo(transaction, TextData(words, style));
+        text.SetPitchWithUndo(transaction, HeightAt(steps));
+        places[text.GetId()] = {{side, 0}, text.GetTextData()};
+        texts.push_back(&text);
+    };
+    const CScore& score = *part.GetScore();
+    if (part.showTitle && !score.title.IsEmpty())
+        add(score.title, CETextStyleMgr::TitleStyle, StepsOfTitle, PlaceInWidth::Middle);
+    if (part.showComposer && !score.composer.IsEmpty())
+        add(score.composer, CETextStyleMgr::ComposerStyle, StepsOfComposer, PlaceInWidth::Right);
+    return texts;
+}
+
+void GivePageToNewFirstPiece(CEditTransaction& transaction, CPart& part)
+{
+    CString title, composer;
+    for (const auto& measure : part.GetSystemManager().GetFirstSystem()->GetMeasures()) {
+        measure->DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) {
+            if (chunk.tag != tags::Text)
+                return false;
+            const TextData& text = static_cast<const CTextChunk&>(chunk).GetTextData();
+            CString* heading = text.styleIndex == CETextStyleMgr::TitleStyle      ? &title
+                               : text.styleIndex == CETextStyleMgr::ComposerStyle ? &composer
+                                                                                  : nullptr;
+            if (heading == nullptr || !heading->IsEmpty())
+                return false;
+            *heading = text.OnOneLine();
+            return true;
+        });
+    }
+    part.SetParamWithUndo(transaction, CPart::ShowComposer, !composer.IsEmpty());
+    transaction.Run<COpScoreTitleComposer>(*part.GetScore(), std::pair(title, composer));
 }
 
 const PlaceInWidth* TitlesOfLaterPieces::FindPlaceOf(const TextData& words) const

@@ -52,7 +52,8 @@ public:
     TitlesOfLaterPieces() = default;
     explicit TitlesOfLaterPieces(const CPart& part); ///< The part must be paginated, here and below.
     bool IsEmpty() const { return places.empty(); }
-    void Add(const CTextChunk& text, const PlaceInWidth& place);
+    /// Writes the title and the composer that the first page prints over a bar, which may be that of a copy.
+    std::vector<CTextChunk*> WriteOutTitle(CEditTransaction& transaction, const CPart& part, const CSystem& bar);
     bool Have(int32_t text) const { return places.count(text) != 0; } ///< by its id
     /// For a copy of the part, whose texts have other ids. Returns null for words that stand over none of the pieces.
     const PlaceInWidth* FindPlaceOf(const TextData& words) const;
@@ -171,6 +172,9 @@ void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vecto
 /// The first piece of a book is about to go, and the page prints its title. Takes that from the next piece, which
 /// begins with the given bar, and returns what else stands over it: AddToFirstPage puts that back in the end.
 std::vector<FirstPageText> GiveFirstPageTo(CEditTransaction& transaction, CPart& part, CSystem& nextPiece);
+
+/// A piece with its title has been put before the first one. Its title and its composer become those of the page.
+void GivePageToNewFirstPiece(CEditTransaction& transaction, CPart& part);
 
 /// A text over the first bar of a piece that follows others.
 struct HeadingOfPiece

@@ -13,7 +13,6 @@
 #include "Score/Edits/SelectedBars.h"
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Edits/VisitingNotes.h"
-#include "Score/Layout/ETextStyleMgr.h"
 #include "Score/Layout/Movements.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -231,20 +230,11 @@ void ScoreClipboard::TakeTitleOfPage(const CPart& selected, const CPart& copy)
     const auto next = std::find_if(bars.begin(), bars.end(), [](const auto& bar) { return BeginsTitledPiece(*bar); });
     if (next == bars.end() || !std::all_of(bars.begin(), next, [](const auto& bar) { return IsSelectedWholly(*bar); }))
         return;
-    const CScore& score = *selected.GetScore();
-    CMeasure& measure = *copy.GetSystemManager().GetFirstSystem()->GetFirstVisibleMeasure();
-    const auto add = [&](const CString& words, bool isShown, int32_t style, int steps, PlaceInWidth::Side side) {
-        if (!isShown || words.IsEmpty())
-            return;
-        CTextChunk& text = *CTextChunk::Insert(document->GetTransaction(), measure, 0);
-        text.SetTextData(TextData(words, style));
-        text.SetPitchWithUndo(document->GetTransaction(), HeightAt(steps));
-        headings.insert(text.GetId());
-        titlesOfPieces.insert(text.GetId());
-        placesOfTitles.Add(text, {side, 0});
-    };
-    add(score.title, selected.showTitle, CETextStyleMgr::TitleStyle, 40, PlaceInWidth::Middle);
-    add(score.composer, selected.showComposer, CETextStyleMgr::ComposerStyle, 30, PlaceInWidth::Right);
+    const CSystem& first = *copy.GetSystemManager().GetFirstSystem();
+    for (const CTextChunk* text : placesOfTitles.WriteOutTitle(document->GetTransaction(), selected, first)) {
+        headings.insert(text->GetId());
+        titlesOfPieces.insert(text->GetId());
+    }
     beginsPage |= (*next)->HasForcedBreak();
 }
 

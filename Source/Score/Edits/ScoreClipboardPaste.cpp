@@ -701,10 +701,16 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
         KeepTempoAtStart(transaction, first, GetPart()->GetScore()->GetDefaultQuarterTempo());
         ReturnToTempo(transaction, barIndex, *following, formerTempo);
     }
-    if (bringsTitle)
+    TitlesOfLaterPieces places = placesOfTitles;
+    if (bringsTitle && barIndex == 0 && target.showTitle) {
+        places.WriteOutTitle(transaction, target, *following);
+        GivePageToNewFirstPiece(transaction, target);
+        EndPieceBefore(transaction, *following);
+    }
+    else if (bringsTitle)
         EndPieceBefore(transaction, *target.GetSystemManager().GetSystem(barIndex));
     if (bringsTitle && beginsPage)
-        BeginPageWith(transaction, *target.GetSystemManager().GetSystem(barIndex));
+        BeginPageWith(transaction, barIndex == 0 ? *following : *target.GetSystemManager().GetSystem(barIndex));
     if (followsOnNewPage)
         BeginPageWith(transaction, *following);
     if (options.replaceContent && !options.insertBars) {
@@ -715,7 +721,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     if (pages)
         pages->Run();
     if (pages && bringsTitle) {
-        placesOfTitles.PlaceCopies(transaction, target);
+        places.PlaceCopies(transaction, target);
         KeepHeadsOffOssias(transaction, target);
     }
     const int end = std::min(pastedEnd, target.GetSystemManager().GetSystemCount());
