@@ -485,6 +485,23 @@ TEST_F(MergeTest, ASectionWithEndingsThatFollowsAnotherLeavesThatItsClosedBracke
     }
 }
 
+TEST_F(MergeTest, AnIntroductionLeavesTheOpeningSignToTheMusicBehindIt)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    SetKind(1, Barline::EndRepeat);
+    for (const auto opening : {Barline::StartRepeat, Barline::Single}) {
+        Bar(0).GetStartBarline()->SetParamWithUndo(edit, Barline::KindParam, opening);
+        for (const int last : {3, 4, 5}) {
+            CopyBars(3, last, {0});
+            CheckEach({{"insert", [&] { PasteBars(0, true, false, false); },
+                        [&] {
+                            for (int bar = 0; bar < 6; ++bar)
+                                EXPECT_EQ(Bar(bar).GetStartBarline()->OpensRepeat(), bar == last - 2) << bar;
+                        }}});
+        }
+    }
+}
+
 TEST_F(MergeTest, ALaterPieceOfABookKeepsItsRepeatWhereverItGoes)
 {
     WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");

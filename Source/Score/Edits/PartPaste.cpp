@@ -374,6 +374,10 @@ public:
             if (standsBetweenSections)
                 BarlineSigns::MoveStartOfSection(transaction, *target.GetSystem(firstIndex)->GetStartBarline(),
                                                  *next->GetStartBarline());
+            // The first barline of the score follows the first of the new bars.
+            if (next != nullptr && firstIndex == 0 && source.GetSystemCount() > 1)
+                BarlineSigns::MoveStartOfSection(transaction, *target.GetFirstSystem()->GetEndBarline(),
+                                                 *next->GetStartBarline());
             if (!options.structureCopy)
                 PasteBarlines(firstIndex);
             if (isBeforeRepeat && (firstIndex == 0 || standsBetweenSections))
