@@ -837,6 +837,17 @@ TEST_F(ScoreStructure, EachSingerOfAChoirTakesTheWordsAlongAndNoInstrument)
     EXPECT_EQ(ListWords(Build(), 2), "_ _ _ _ | _ | ") << "where all stay together";
 }
 
+TEST_F(ScoreStructure, AViolinTakesNoLettersFromUnderTheNotesOfAnother)
+{
+    const char* music = "4:72 4:74 4:76 4:77 | 4:72 4:74 4:76 4:77 | 4:72 4:74 4:76 4:77";
+    AddSource("Concerto", 3, {{"Violin I", music}, {"Violin II", music}});
+    Sing(0, 0, {"a"});
+    Sing(1, 2, {"b"});
+    Read();
+    Remove(Layout::Parts, {0});
+    EXPECT_EQ(ListWords(Build(), 0), "_ _ _ _ | _ _ _ _ | b _ _ _ | ");
+}
+
 TEST_F(ScoreStructure, ASingerWhoIsTiedOverHasTheSyllableOnceBehindTheTie)
 {
     AddSource("Chorale", 1, {{"Women", "4:72 4:74 2:76 & 4:67 4:69~ 8:69 8:67 4:67"}});

@@ -108,16 +108,16 @@ std::vector<SungWord> FindDelayedWords(const std::vector<const Event*>& words, c
 }
 
 template <class Test>
-std::vector<const Event*> CollectWords(const std::vector<CMeasure*>& measures, Test isWord)
+std::vector<const Event*> CollectEvents(const std::vector<CMeasure*>& measures, Test test)
 {
-    std::vector<const Event*> words;
+    std::vector<const Event*> events;
     for (const CMeasure* measure : measures) {
         for (const Event* event : measure->CollectVerticalEvents()) {
-            if (!event->IsGrace() && isWord(*event))
-                words.push_back(event);
+            if (!event->IsGrace() && test(*event))
+                events.push_back(event);
         }
     }
-    return words;
+    return events;
 }
 
 bool HasWords(const Event& event) { return event.CountLyricLines() > 0; }
@@ -166,7 +166,7 @@ std::vector<SungWord> FindDelayedWords(const CStaff& from, const std::vector<CMe
     std::vector<CMeasure*> above;
     for (const CMeasure* measure : passage)
         above.push_back(InSameBar(*measure, from));
-    const std::vector<const Event*> words = CollectWords(above, HasWords);
+    const std::vector<const Event*> words = CollectEvents(above, HasWords);
     std::vector<SungWord> delayed;
     for (const int voice : voices) {
         const std::vector<SungWord> own = FindDelayedWords(words, passage, voice, 0);
@@ -204,13 +204,22 @@ bool HasItsOwnWords(const CStaff& staff)
     size_t ownBars = 0, otherBars = 0;
     for (CMeasure* measure : staff.GetMeasures()) {
         const std::vector<Event*> events = measure->CollectVerticalEvents();
-        if (!CollectWords({measure}, HasWords).empty())
+        if (!CollectEvents({measure}, HasWords).empty())
             ++ownBars;
         else
             otherBars += std::any_of(events.begin(), events.end(),
                                      [](const Event* event) { return !event->CollectNotes().empty(); });
     }
     return ownBars > MostOwnBars * otherBars;
+}
+
+/// Letters under some notes of a violin are for those who study the piece.
+bool IsSong(const CStaff& staff)
+{
+    constexpr size_t MostNotesOfWord = 10;
+    const auto holdsNotes = [](const Event& event) { return !event.CollectNotes().empty(); };
+    return CollectEvents(staff.GetMeasures(), HasWords).size() * MostNotesOfWord >=
+           CollectEvents(staff.GetMeasures(), holdsNotes).size();
 }
 
 /// Files without sounds have a piano for everybody.
@@ -237,9 +246,9 @@ const CStaff* FindStaffWithSharedWords(const CStaff& staff)
         if (above->IsInGrandStaffWith(staff))
             return IsHymn(*above, staff) ? above : nullptr;
         const StaffPlayer& other = players[size_t(above->GetIndex())];
-        if (!CollectWords(above->GetMeasures(), HasWords).empty()) {
+        if (!CollectEvents(above->GetMeasures(), HasWords).empty()) {
             const bool sings = own.sings && (own.soundsAsSinger || own.sound == other.sound);
-            return other.sings && (sings || IsNamedAsSinger(own)) ? above : nullptr;
+            return other.sings && (sings || IsNamedAsSinger(own)) && IsSong(*above) ? above : nullptr;
         }
         if (!other.soundsAsSinger && !IsNamedAsSinger(other))
             return nullptr;
@@ -254,8 +263,8 @@ void LendWords(CEditTransaction& transaction, const CStaff& from, const std::vec
     std::vector<SungWord> all;
     size_t ownBars = 0, sharedBars = 0, movedCount = 0, heldCount = 0;
     for (auto start = measures.begin(); start != measures.end();) {
-        const auto end =
-            std::find_if(start, measures.end(), [](CMeasure* each) { return !CollectWords({each}, HasWords).empty(); });
+        const auto end = std::find_if(start, measures.end(),
+                                      [](CMeasure* each) { return !CollectEvents({each}, HasWords).empty(); });
         const std::vector<CMeasure*> passage(start, end);
         const std::vector<SungWord> delayed = FindDelayedWords(from, passage, voices);
         for (const CMeasure* measure : passage) {
@@ -296,7 +305,7 @@ void TakeOverWordsOfOthers(CEditTransaction& transaction, const std::vector<CMea
     std::set<std::pair<const Event*, int>> moved; // with their verses; a note that is only held may stand there
     for (int verse = 0; verse < int(verseCount); ++verse) {
         const std::vector<const Event*> words =
-            CollectWords(measures, [&](const Event& event) { return HasWord(event, verse); });
+            CollectEvents(measures, [&](const Event& event) { return HasWord(event, verse); });
         for (const int voice : voices) {
             for (const auto& [event, word] : FindDelayedWords(words, measures, voice, verse)) {
                 if (isAny(*word, IsSungBy) || !event->GetLyric(verse).IsEmpty())
