@@ -3,7 +3,7 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
-#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Edits/VisitingNotes.h"
@@ -124,13 +124,12 @@ void MakeRestsPlain(CEditTransaction& transaction, CMeasure& measure)
 }
 
 /// Shows rests where a measure has nothing else to be seen, and none of those that stay in its bar tells the time.
-/// Another than the target is a copy of the measure.
-void ShowRestsInGaps(CEditTransaction& transaction, const CMeasure& measure, CMeasure& target,
+void ShowRestsInGaps(CEditTransaction& transaction, CMeasure& measure,
                      const std::function<bool(const CMeasure& other)>& staysBehind)
 {
-    if (!target.IsVisible() || target.GetStaff().IsTablature())
+    if (!measure.IsVisible() || measure.GetStaff().IsTablature())
         return;
-    for (const Pause& gap : FindGaps(target)) {
+    for (const Pause& gap : FindGaps(measure)) {
         bool wasTold = false, isTold = false;
         for (const auto& other : measure.GetSystem().GetMeasures()) {
             if (other.get() != &measure && ShowsTime(*other, gap))
@@ -138,12 +137,12 @@ void ShowRestsInGaps(CEditTransaction& transaction, const CMeasure& measure, CMe
         }
         if (!wasTold || isTold)
             continue;
-        if (HoldsOnlyRests(target)) {
+        if (HoldsOnlyRests(measure)) {
             for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
-                target.DeleteVoiceWithUndo(transaction, voice);
-            return target.InsertWholeRest(transaction);
+                measure.DeleteVoiceWithUndo(transaction, voice);
+            return measure.InsertWholeRest(transaction);
         }
-        WriteRestsAnew(transaction, target, gap.voice, gap.start, gap.end, true);
+        WriteRestsAnew(transaction, measure, gap.voice, gap.start, gap.end, true);
     }
 }
 
@@ -195,6 +194,16 @@ std::vector<Visitor> CompleteTuplet(std::vector<Visitor> members)
         members.push_back({{last.chunk, last.end, 2 * last.end - last.start}, true});
     const bool isComplete = IsOnGrid(members.front().timed.start) && IsOnGrid(members.back().timed.end);
     return isComplete ? members : std::vector<Visitor>();
+}
+
+/// Whether all of its beam stands on this staff, and no tuplet tells its length.
+bool IsWholeFigure(const std::vector<Visitor>& figure, const CMeasure& host)
+{
+    const CDurationChunk& chord = *figure.front().timed.chunk;
+    const std::vector<CDurationChunk*> beamed =
+        chord.HasBeam() ? chord.GetBeam()->GetStems() : std::vector{figure.front().timed.chunk};
+    return chord.GetTuplet(0) == nullptr &&
+           std::all_of(beamed.begin(), beamed.end(), [&](const CDurationChunk* each) { return StandsOn(*each, host); });
 }
 
 /// Lists the chords of other staves that stand where this one waits for them. Those in a tuplet bring all its members
@@ -251,7 +260,6 @@ void PasteVisitors(CEditTransaction& transaction, const std::vector<std::vector<
         for (const auto& [timed, isRest] : figure)
             times.push_back({timed.start, timed.end, timed.chunk->GetPosition()});
     }
-    MakeRestsPlain(transaction, target);
     const std::vector<PlaceInVoice> places = MakeRoomAtTimes(transaction, target, times);
     const ScoreUpdates::Pause pause(target.FindScore());
     auto place = places.begin();
@@ -282,16 +290,24 @@ void PasteVisitors(CEditTransaction& transaction, const std::vector<std::vector<
 
 std::unordered_map<int32_t, int32_t> TakeInVisitors(CEditTransaction& transaction,
                                                     const std::vector<std::pair<const CMeasure*, CMeasure*>>& hosts,
-                                                    const std::function<bool(const CMeasure& own)>& staysBehind)
+                                                    const std::function<bool(const CMeasure& own)>& staysBehind,
+                                                    bool isPart)
 {
     PasteContext context;
     context.options.lacksStaffAbove = context.options.lacksStaffBelow = true;
     CopiedVisitors copies;
     for (const auto& [host, target] : hosts) {
-        const std::vector<std::vector<Visitor>> visitors = FindVisitorsInGaps(*host, staysBehind);
-        if (!visitors.empty() && !target->GetStaff().IsTablature() && !target->GetStaff().IsPercussion())
+        std::vector<std::vector<Visitor>> visitors = FindVisitorsInGaps(*host, staysBehind);
+        const auto staysOut = [&, host = host](const auto& figure) { return !IsWholeFigure(figure, *host); };
+        if (!isPart)
+            visitors.erase(std::remove_if(visitors.begin(), visitors.end(), staysOut), visitors.end());
+        if (!visitors.empty() && !target->GetStaff().IsTablature() && !target->GetStaff().IsPercussion()) {
+            if (isPart)
+                MakeRestsPlain(transaction, *target);
             PasteVisitors(transaction, visitors, *target, context, copies);
-        ShowRestsInGaps(transaction, *host, *target, staysBehind);
+        }
+        if (isPart)
+            ShowRestsInGaps(transaction, *target, staysBehind);
     }
     std::set<std::pair<const CStaff*, CStaff*>> staves; // from which to which
     for (const auto& [visitor, copy] : copies) {
@@ -330,7 +346,8 @@ void LeaveNotesInGaps(CEditTransaction& transaction, const std::vector<CMeasure*
                 hosts.emplace_back(host.get(), host.get());
         }
     }
-    TakeInVisitors(transaction, hosts, [&](const CMeasure& own) { return gone.count(&own) != 0; });
+    TakeInVisitors(
+        transaction, hosts, [&](const CMeasure& own) { return gone.count(&own) != 0; }, true);
 }
 
 } // namespace vx

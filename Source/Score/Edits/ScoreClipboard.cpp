@@ -270,8 +270,9 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
         return Clear();
     measures = FindSelectedMeasures(part, copy);
     FindTimes(part, copy);
-    startTimes.merge(TakeInVisitors(transaction, PairSelectedMeasures(part, copy),
-                                    [](const CMeasure& own) { return !own.IsMeasureSelected(); }));
+    startTimes.merge(TakeInVisitors(
+        transaction, PairSelectedMeasures(part, copy), [](const CMeasure& own) { return !own.IsMeasureSelected(); },
+        false));
     part.VisitPaper([&] {
         FindHeadings(part, copy);
         TakeTitleOfPage(part, copy);

@@ -51,11 +51,13 @@ private:
 
 /// Notes of another staff may stand where this one waits for them, with nothing but hidden rests of its own, as at the
 /// end of a slur that comes from the other hand. Where that staff stays behind, this one would have a gap, so their
-/// copies become its own, and rests show where there are none. Each pair is a measure that shows such notes, and what
-/// gets them: a copy of it, or the same one. Returns when the new chords begin, in duration units, by their ids.
+/// copies become its own. Each pair is a measure that shows such notes, and what gets them: a copy of it, or the same
+/// one. A part for a player also needs those whose beams or triplets only end here, and rests where there are none; a
+/// copy may come beside the other hand again. Returns when the new chords begin, in duration units, by their ids.
 std::unordered_map<int32_t, int32_t> TakeInVisitors(CEditTransaction& transaction,
                                                     const std::vector<std::pair<const CMeasure*, CMeasure*>>& hosts,
-                                                    const std::function<bool(const CMeasure& own)>& staysBehind);
+                                                    const std::function<bool(const CMeasure& own)>& staysBehind,
+                                                    bool isPart);
 /// The same for those of measures that are about to go.
 void LeaveNotesInGaps(CEditTransaction& transaction, const std::vector<CMeasure*>& going);
 

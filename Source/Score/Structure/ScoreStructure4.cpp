@@ -449,7 +449,8 @@ private:
         std::vector<std::pair<const CMeasure*, CMeasure*>> hosts;
         for (CMeasure* measure : piece.source->GetMeasures())
             hosts.emplace_back(measure, measure);
-        TakeInVisitors(lending, hosts, [&](const CMeasure& own) { return !IsTaken(own.GetStaff(), piece.firstBar); });
+        TakeInVisitors(
+            lending, hosts, [&](const CMeasure& own) { return !IsTaken(own.GetStaff(), piece.firstBar); }, true);
     }
 
     void CopyPiece(const Piece& piece, bool sharesStaff)

@@ -140,7 +140,16 @@ TEST_F(VisitingNotesTest, LeaveTheirTripletAndRestsToAStaffThatHasWaitedForThem)
         }
     };
     CheckEach({{"the lower staff is deleted", [&] { Staff(1).DeleteWithUndo(edit); }, hasAll},
-               {"the lower staff is hidden in its lines", [&] { Staff(1).ClearWithUndo(edit); }, hasAll}});
+               {"the lower staff is hidden in its lines", [&] { Staff(1).ClearWithUndo(edit); }, hasAll},
+               {"the upper staff is copied, and may come beside the same triplet again",
+                [&] {
+                    Measure(0, 2).SelectMeasure();
+                    ScoreClipboard clipboard;
+                    clipboard.SetShowPasteDialog(false);
+                    clipboard.CopySelection(Part(), true, true);
+                    clipboard.PasteMeasures(Measure(0, 4), edit, true);
+                },
+                [&] { EXPECT_EQ(KeysOf(0, 4), std::vector{65}); }}});
 }
 
 TEST_F(VisitingNotesTest, StayOnTheOtherStaffWhenOnlyTheirHandIsCopied)
