@@ -15,6 +15,7 @@
 #include "Score/TimedVoice.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 #include <optional>
 #include <set>
@@ -319,12 +320,21 @@ std::unordered_map<int32_t, int32_t> TakeInVisitors(CEditTransaction& transactio
             moved.push_back(note.get());
         for (CNoteChunk* note : octaves != 0 ? moved : std::vector<CNoteChunk*>())
             note->SetPositionWithUndo(transaction, note->GetPosition() - octaves * StepsInOctave, true);
+        if (std::abs(copy->GetStoredLength()) > copy->GetUsualLength()) // It has led to a beam between the staves.
+            copy->ChangeStemHeight(transaction,
+                                   copy->GetStoredLength() > 0 ? copy->GetUsualLength() : -copy->GetUsualLength());
     }
     for (const auto& [from, to] : staves) {
         for (const auto& spanner : from->GetSpanners()) {
             if (spanner->tag == tags::Tie || spanner->tag == tags::Beam)
                 spanner->CopyToStaff(transaction, *to, context);
         }
+    }
+    for (const auto& [visitor, copy] : copies) {
+        if (copy->IsBeamStart()) // Its height was that on another staff.
+            copy->GetBeam()->FitToStems(transaction);
+        if (isPart && copy->GetMeasure()->CountUsedVoices() == 1)
+            copy->TurnToUsualSide(transaction);
     }
     context.pitches.WriteAccidentals(transaction);
     std::unordered_map<int32_t, int32_t> startTimes;

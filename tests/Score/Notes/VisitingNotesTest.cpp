@@ -120,6 +120,19 @@ TEST_F(VisitingNotesTest, AreLeftToAStaffThatHasNothingElseThere)
     });
 }
 
+TEST_F(VisitingNotesTest, KeepTheirBeamNearWhenTheyAreLeftToTheStaff)
+{
+    Beamed({1, 2, 0}, 2, duration::Eighth, {{1 + OnStaffAbove}, {3 + OnStaffAbove}});
+    Rest({0, 2, 0}, duration::Whole).HideWithUndo(edit, true);
+    Part().Relayout();
+    CheckEach({{"the lower staff is deleted", [&] { Staff(1).DeleteWithUndo(edit); },
+                [&] {
+                    const CDurationChunk& first = *Measure(0, 2).CollectVerticalEvents().front()->GetVoiceChunk(0);
+                    ASSERT_TRUE(first.HasBeam());
+                    EXPECT_LT(first.GetTop() - first.GetBottom(), 12 * HeightOfStep);
+                }}});
+}
+
 /// The left hand begins a triplet on its own staff, ends it on that of the right one, and goes on alone.
 TEST_F(VisitingNotesTest, LeaveTheirTripletAndRestsToAStaffThatHasWaitedForThem)
 {
