@@ -11,6 +11,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/FormerLines.h"
+#include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/ScorePass.h"
@@ -681,6 +682,30 @@ TEST_F(PaginationTest, TheGapsThatFillAPageMakeWayForOtherDistances)
     EXPECT_LT(Line(1).FirstBar().GetParam(CSystem::TopOffset), gap);
     addPadding(2 * gap);
     EXPECT_NE(Paginate(), before);
+}
+
+TEST_F(PaginationTest, ALineBringsNoGapToAPageThatItWouldLeaveHalfEmpty)
+{
+    constexpr int32_t BarWidth = 8000;
+    BuildPart(1, 6, BarWidth);
+    Part().pageSetup = LooseLeaves(BarWidth, 3 * LineHeight + LineHeight / 2);
+    ASSERT_EQ(Paginate(), "1 1 1 | 1 1 1");
+    const auto setGap = [&](int bar, int32_t gap) { Bar(bar).SetParam(CSystem::TopOffset, gap); };
+
+    setGap(2, LineHeight / 4); // It fits there.
+    FillEmptyPages(building, Part());
+    EXPECT_EQ(Breaks(), "1 1 1 | 1 1 1");
+    EXPECT_EQ(Bar(2).GetParam(CSystem::TopOffset), LineHeight / 4);
+
+    setGap(2, LineHeight);
+    ASSERT_EQ(Paginate(), "1 1 | 1 1 | 1 1");
+    FillEmptyPages(building, Part());
+    EXPECT_EQ(Breaks(), "1 1 1 | 1 1 1");
+
+    setGap(2, LineHeight);
+    SetBreak(2, CBarlineChunk::BreakPage);
+    FillEmptyPages(building, Part());
+    EXPECT_EQ(Breaks(), "1 1 | 1 1 1 | 1") << "The user has ended the first page.";
 }
 
 TEST_F(PaginationTest, OneLineThatGetsTooHighForItsPageLeavesTheOthersTogether)

@@ -58,14 +58,20 @@ bool LinesOnPages::KeepOnPage(CEditTransaction& transaction, size_t page, size_t
     return false;
 }
 
+/// The gaps between lines are as wide as a full page has made them, and do not count.
+static int32_t FindHeightOfMusic(const ScorePage& page)
+{
+    int32_t used = page.GetHeaderHeight() + page.GetUsedHeight();
+    for (const auto& line : page.GetLines())
+        used -= std::max(line->GetSpaceBeforeLine(), 0);
+    return used;
+}
+
 /// Returns the bar behind a page that ends early for no movement's sake, when its music takes less than this share of
 /// it, or null.
 static CSystem* FindBarBehindEmptyPage(const ScorePage& page, double share)
 {
-    int32_t used = page.GetHeaderHeight() + page.GetUsedHeight();
-    for (const auto& line : page.GetLines()) // The gaps between lines are as wide as a full page has made them.
-        used -= std::max(line->GetSpaceBeforeLine(), 0);
-    return EndsWithinMovement(page) && used < share * page.GetContentHeight()
+    return EndsWithinMovement(page) && FindHeightOfMusic(page) < share * page.GetContentHeight()
                ? page.GetLines().back()->LastBar().GetNextSystem()
                : nullptr;
 }
@@ -115,6 +121,23 @@ void ShareGapsOfPages(CEditTransaction& transaction, CPart& part)
         }
     }
     part.Paginate(false);
+}
+
+void FillEmptyPages(CEditTransaction& transaction, CPart& part)
+{
+    const auto hasRoomForNextLine = [](const auto& page) {
+        const ScorePage* next = page->NextPage();
+        if (next == nullptr || page->GetLines().empty() || next->GetLines().empty())
+            return false;
+        const SystemLine& line = *next->GetLines().front();
+        const int32_t height = FindHeightOfMusic(*page);
+        return !line.FirstBar().HasForcedBreak() &&
+               height < BreaksBehindFullPages::NearlyFull * page->GetContentHeight() &&
+               height + line.GetHeight() - std::max(line.GetSpaceBeforeLine(), 0) <= page->GetContentHeight();
+    };
+    part.Paginate(false);
+    if (std::any_of(part.GetPages().begin(), part.GetPages().end(), hasRoomForNextLine))
+        ShareGapsOfPages(transaction, part);
 }
 
 } // namespace vx

@@ -55,4 +55,8 @@ private:
 /// filled it get what is left. It paginates.
 void ShareGapsOfPages(CEditTransaction& transaction, CPart& part);
 
+/// A line keeps the gap that it had in the middle of a page. When an edit has brought it to the end of one, that may be
+/// too much, and leave this page a third empty or more: then the gaps are shared anew. It paginates.
+void FillEmptyPages(CEditTransaction& transaction, CPart& part);
+
 } // namespace vx

@@ -269,8 +269,10 @@ void PageRefill::RunOnAllLines()
 /// No line or two should be alone on a last page for want of a little room.
 void PageRefill::FinishPages(std::optional<PageTexts> head)
 {
-    if (!part.pageSetup.FollowsScan())
+    if (!part.pageSetup.FollowsScan()) {
         breaksForOtherSize.DropBehindEmptyPages(transaction);
+        FillEmptyPages(transaction, part);
+    }
     SaveLastPage(transaction, part);
     texts = std::move(head);
     PutTextsBack();
@@ -302,6 +304,8 @@ void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)
     for (CSystem* bar : ListBars())
         SpaceNaturally(transaction, *bar, true);
     renewal.RunForChosenLines(transaction);
+    if (!part.pageSetup.FollowsScan())
+        FillEmptyPages(transaction, part);
 }
 
 /// Returns the lines of that range, each with as many bars as it holds when their notes stand as near as they may.
@@ -342,6 +346,8 @@ void PageRefill::PlaceAnew(const std::vector<CSystem*>& refilled, bool mayBreakA
             renewal.RunForOtherLines(transaction);
         if (mayBreakAnew)
             KeepSignsClear(transaction, part);
+        if (!part.pageSetup.FollowsScan())
+            FillEmptyPages(transaction, part);
     }
     PutTextsBack();
 }
