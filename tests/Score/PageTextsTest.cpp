@@ -806,6 +806,22 @@ TEST_F(PagesOfPaper, HaveFurtherVersesBelowTheLastLineWhateverBarsThatHas)
     EXPECT_NEAR(findDistance(), distance, 2 * StaffSpace);
 }
 
+TEST_F(PagesOfPaper, HaveTheVersesOfASongAlsoWhenTheStaffAboveThemGoes)
+{
+    BuildPart(2, 4, 12000);
+    AddNote(Measure(0, 0), 0, duration::Whole).SetLyricTextWithUndo(building, 0, "oh", ' ');
+    TextData words("And the wild mountain thyme", 0);
+    words.lines.push_back(U"Grows around the purple heather");
+    auto& verse = AddChunk<CTextChunk>(Measure(1, 3), 0);
+    verse.SetTextData(words);
+    verse.SetPitch(HeightAt(-20));
+    Paginate();
+    VersesBelowSongs verses(building, score);
+    Staff(1).DeleteWithUndo(building);
+    verses.PutBack(building);
+    EXPECT_EQ(FindPlacedTexts(Part().CollectLines().back()->FirstStaff(), IsAnyText).size(), 1U);
+}
+
 TEST_F(PagesOfPaper, HaveTwoVersesApartAndBetweenTheirSongAndTheNextOne)
 {
     BuildPart(1, 8, 12000);

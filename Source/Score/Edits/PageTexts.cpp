@@ -1300,7 +1300,7 @@ void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part)
         for (const SystemLine* line : FindLastLinesOfSongs(part)) {
             const StaffLine& staffLine = *FindStaffOfFoot(*line);
             const int32_t end = FindEndOfWords(staffLine);
-            Song song = {staffLine.GetMeasures().back(), {}};
+            Song song = {&part, staffLine.GetStaff().GetId(), line->LastBar().GetId(), {}};
             for (const PlacedText& placed : FindPlacedTexts(&staffLine, IsAnyText)) {
                 const TextData& words = placed.text->GetTextData();
                 if (words.lines.size() < 2 || placed.box.top < end || BelongsToPage(*placed.text))
@@ -1331,11 +1331,20 @@ static CRect KeepClearOf(const std::vector<CRect>& others, CRect verse, int32_t 
     return verse;
 }
 
+/// Returns the last bar of a song, or that of the part if the edit has taken it.
+static const CSystem& FindLastBar(const CPart& part, int32_t id)
+{
+    const auto& bars = part.GetSystemManager().GetSystems();
+    const auto found = std::find_if(bars.begin(), bars.end(), [&](const auto& bar) { return bar->GetId() == id; });
+    return found == bars.end() ? *bars.back() : **found;
+}
+
 void VersesBelowSongs::AddCopies(const VersesBelowSongs& others, const CStaff& from, const CStaff& to, int firstBar)
 {
     for (const Song& song : others.songs) {
-        if (&song.last->GetStaff() == &from)
-            songs.push_back({to.GetMeasure(firstBar + song.last->GetIndex()), song.verses});
+        const CMeasure& last = *to.GetMeasure(firstBar + FindLastBar(*song.part, song.lastBar).GetIndex());
+        if (song.staff == from.GetId())
+            songs.push_back({&to.GetPart(), to.GetId(), last.GetSystem().GetId(), song.verses});
     }
 }
 
@@ -1350,13 +1359,14 @@ void VersesBelowSongs::ChangeStyles(const std::vector<int>& newIndices, int styl
 
 void VersesBelowSongs::PutBack(CEditTransaction& transaction) const
 {
-    for (const auto& [last, verses] : songs) {
-        CPart& part = last->GetStaff().GetPart();
+    for (const auto& [changed, staff, lastBar, verses] : songs) {
+        CPart& part = *changed;
         part.Paginate(false);
-        const SystemLine& line = *part.FindSystemLineOfBar(last->GetSystem());
+        const SystemLine& line = *part.FindSystemLineOfBar(FindLastBar(part, lastBar));
         const PageFormat& format = line.GetPage().GetFormat();
-        StaffLine* const own = line.FindStaffLine(last->GetStaff());
-        StaffLine& staffLine = own != nullptr ? *own : *FindStaffOfFoot(line);
+        const auto own = std::find_if(line.GetStaffLines().begin(), line.GetStaffLines().end(),
+                                      [id = staff](const auto& each) { return each->GetStaff().GetId() == id; });
+        StaffLine& staffLine = own != line.GetStaffLines().end() ? **own : *FindStaffOfFoot(line);
         const int32_t end = FindEndOfWords(staffLine);
         int32_t bottom = 0;
         std::vector<CRect> boxes;

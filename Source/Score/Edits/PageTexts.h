@@ -15,7 +15,6 @@
 namespace vx {
 
 class CEditTransaction;
-class CMeasure;
 class CPart;
 class CScore;
 class CScoreDocument;
@@ -265,7 +264,7 @@ public:
     void AddCopies(const VersesBelowSongs& others, const CStaff& from, const CStaff& to, int firstBar);
     /// The same as CScore::ChangeTextStylesWithUndo does with the other texts meanwhile.
     void ChangeStyles(const std::vector<int>& newIndices, int styleOfSelection);
-    /// Puts them as far below what is sung in the last line as they were. No bar may have gone.
+    /// Puts them as far below what is sung in the last line as they were.
     void PutBack(CEditTransaction& transaction) const;
 
 private:
@@ -280,7 +279,9 @@ private:
     };
     struct Song
     {
-        const CMeasure* last; ///< of the staff below which they stand
+        CPart* part;
+        int32_t staff;   ///< The id of the one below which they stand. The edit may delete it.
+        int32_t lastBar; ///< its id
         std::vector<Verse> verses;
     };
     std::vector<Song> songs;
