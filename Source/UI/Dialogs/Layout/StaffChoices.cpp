@@ -205,6 +205,7 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
     copy.Relayout();
     if (hasOwnLines)
         CloseUpLines(transaction, copy);
+    SpaceCoveredNotes(transaction, copy, 0, copy.GetSystemManager().GetSystemCount() - 1); // by those of other staves
     signs.Run(transaction);
     for (const SystemLine* line : copy.CollectLines())
         KeepSignsClear(transaction, *line);
