@@ -420,6 +420,27 @@ TEST_F(ScannedPages, TakeTheirTitleAndTheirComposerBackWithoutMovingTheMusic)
     EXPECT_FALSE(AddToReadPage(edit, Part(), {"Sonata", CETextStyleMgr::TitleStyle}, PlaceInWidth::Middle));
 }
 
+TEST_F(ScannedPages, KnowTheFootRightUnderTheMusicOfAFullPage)
+{
+    constexpr int32_t StaffFromEdge = 14 * UnitsPerMillimetre;
+    const int32_t lower = Measure(1, 2).GetParam(CMeasure::SpaceBelow) + Margin - StaffFromEdge;
+    for (const int bar : {2, 3}) {
+        Measure(0, bar).SetParam(CMeasure::SpaceAbove, Gap + lower);
+        Measure(1, bar).SetParam(CMeasure::SpaceBelow, StaffFromEdge - Margin);
+    }
+    ASSERT_EQ(Paginate(), "2 2 | 2 2");
+    CTextChunk& text = Text("Copyright");
+    for (const char* words : {"OpenScore (CC0)", "con sordino"}) {
+        text.SetTextData(TextData(words, 0));
+        const int32_t half = CTextDataDrawer(text.GetTextData(), score.textStyles, 100).GetMaxLineWidth() / 2;
+        text.SetPosition(Measure(1, 2).PositionOfX(Width / 2 - Margin - half));
+        MoveTo(words, Height - StaffFromEdge + 2 * StaffSpace);
+        Paginate();
+        EXPECT_EQ(FindFoot(*Part().FirstPage()).size(), text.GetTextData().GetLine(0).front() == U'O' ? 1U : 0U)
+            << words;
+    }
+}
+
 TEST_F(ScannedPages, KnowTheFootFromTheVersesOverIt)
 {
     AddText(Measure(1, 0), -9, "silent");

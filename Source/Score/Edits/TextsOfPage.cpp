@@ -35,6 +35,7 @@ constexpr int32_t OuterEdge = 25 * UnitsPerMillimetre; ///< Of a sheet, where ru
 constexpr int LeastAboveStaff = 6;
 constexpr int LeastBelowStaff = 4;
 constexpr int LeastAbovePublisher = 2;
+constexpr int LeastAboveFoot = 1; // in the middle of the lower edge of a scan
 
 /// The composer and the author of the words stand at the ends of the first line, often as near to it as a tempo.
 bool IsNameAtEndOfLine(const PlacedText& placed, const StaffLine& staffLine)
@@ -135,11 +136,21 @@ bool BelongsToNotes(const PlacedText& placed, const StaffLine& staffLine, bool b
     return distance < (below ? LeastBelowStaff : LeastAboveStaff) * staffLine.GetStaffSpace();
 }
 
+/// The music of a full page may come very near to its foot. Words for players hardly ever stand in the middle there.
+bool StandsInMiddleOfLowerEdge(const CRect& box, const ScorePage& page)
+{
+    constexpr int32_t LowestLine = 12 * UnitsPerMillimetre;
+    return page.GetPart().pageSetup.FollowsScan() && StandsInMiddle(box, page) &&
+           box.top >= page.GetFormat().height - LowestLine;
+}
+
 bool StandsBelowMusic(const PlacedText& placed, const StaffLine& staffLine)
 {
     const SystemLine& line = staffLine.GetSystemLine();
     const int32_t below = placed.box.top - line.GetStaffLineY(staffLine) - staffLine.GetHeight();
-    const int least = NamesPublisher(placed.text->GetTextData()) ? LeastAbovePublisher : LeastBelowStaff;
+    const int least = StandsInMiddleOfLowerEdge(placed.box, line.GetPage()) ? LeastAboveFoot
+                      : NamesPublisher(placed.text->GetTextData())          ? LeastAbovePublisher
+                                                                            : LeastBelowStaff;
     return below >= least * staffLine.GetStaffSpace() && !BelongsToNotes(placed, staffLine, true);
 }
 
