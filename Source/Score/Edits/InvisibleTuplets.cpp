@@ -253,7 +253,7 @@ private:
     GoneTuplet Describe(const CTupletChunkData& tuplet) const
     {
         auto first = std::find_if(voice.begin(), voice.end(),
-                                  [&](const TimedVoice& one) { return one.chunk == tuplet.GetCovered().front(); });
+                                  [&](const TimedVoice& one) { return Contains(tuplet.GetCovered(), one.chunk); });
         const auto [from, to] = FindWay(tuplet);
         if (from < first && std::all_of(from, to, IsPlain))
             first = from;
@@ -334,8 +334,11 @@ void FitInvisibleTuplets(CEditTransaction& transaction, const CDurationChunk& ed
 
 void RememberInvisibleTuplet(const CTupletChunkData& tuplet)
 {
-    if (!tuplet.GetCovered().empty() && tuplet.IsHidden())
-        VoiceUnderTuplets(*tuplet.GetCovered().front()).Remember(tuplet);
+    const std::vector<CDurationChunk*>& members = tuplet.GetCovered();
+    const auto takesTime = [](const CDurationChunk* member) { return !member->GetVerticalEvent()->IsGrace(); };
+    const auto first = std::find_if(members.begin(), members.end(), takesTime);
+    if (first != members.end() && tuplet.IsHidden())
+        VoiceUnderTuplets(**first).Remember(tuplet);
 }
 
 } // namespace vx

@@ -492,5 +492,26 @@ TEST_F(TupletEditsTest, ATupletGoesWithTheLastOfItsNotes)
     });
 }
 
+TEST_F(TupletEditsTest, GraceNotesAreDeletedWithTheirInvisibleTuplet)
+{
+    const auto deleteAfter = [&](size_t graceNotes) {
+        return [=] {
+            Tuplets().front()->HideWithUndo(edit, true);
+            for (size_t event = 0; event < 3; ++event) {
+                if (event < graceNotes)
+                    Chunk(event).GetVerticalEvent()->SetGraceWithUndo(edit, CVerticalEventChunk::Appoggiatura);
+                Chunk(event).Select();
+            }
+            Part().DeleteSelection(edit);
+            EXPECT_TRUE(Tuplets().empty());
+        };
+    };
+    CheckRows({
+        {"8t:72 8t:74 8t:76 1:77", deleteAfter(3), "1:77"},
+        {"8t:72 8t:74 8t:76 1:77 & 1:48", deleteAfter(3), "1:77 & 1:48"},
+        {"8t:72 8t:74 8t:76 1:77", deleteAfter(1), "1:77"},
+    });
+}
+
 } // namespace
 } // namespace vx
