@@ -46,11 +46,12 @@ protected:
         const Files last = SaveBoth();
 
         for (const Files* wanted : {&first, &last}) {
-            while (wanted == &first ? History().Undo() : History().Redo()) {
-            }
+            const bool isUndone = wanted == &first;
+            for (size_t left = isUndone ? History().UndoCount() : History().RedoCount(); left > 0; --left)
+                Run(isUndone ? Undo : Redo); // They lay the bars out anew, too, from which signs get their times.
             const Files now = SaveBoth();
-            EXPECT_EQ(Differences(wanted->score, now.score), "") << (wanted == &first ? "undone" : "redone");
-            EXPECT_TRUE(now.midi == wanted->midi) << (wanted == &first ? "undone" : "redone");
+            EXPECT_EQ(Differences(wanted->score, now.score), "") << (isUndone ? "undone" : "redone");
+            EXPECT_TRUE(now.midi == wanted->midi) << (isUndone ? "undone" : "redone");
         }
         EXPECT_EQ(History().GetFailureCount(), 0u);
         EXPECT_GT(History().UndoCount(), size_t(actions / 10));
