@@ -94,17 +94,20 @@ bool IsPartOfKnownWord(const CString& syllable, const RestOfWord& rest)
 {
     CString whole = rest.before + syllable + rest.behind;
     whole.ReplaceAll("-", "");
-    return whole != syllable && IsKnownWord(whole);
+    return !(rest.before.IsEmpty() && rest.behind.IsEmpty()) && IsKnownWord(whole);
 }
 
-/// No syllable is one: the letters of "ry" may look like a "Q" where they touch.
+/// No syllable is one, though the lists have all letters as words. Where letters touch, "ry" looks like "Q", "se-" like
+/// "R-" and "ra" like "m".
+bool IsConsonantOfWord(const CString& text, const RestOfWord& rest)
+{
+    const bool isSyllable = text.Right(1) == "-" || !rest.before.IsEmpty() || !rest.behind.IsEmpty();
+    return isSyllable && CountLetters(text) == 1 && text.FindAnyOf("aeiouyAEIOUY") < 0;
+}
+
 bool IsMereConsonant(const LineResult& line, const SymbolResult& word)
 {
-    if (CountLetters(word.Recognized) != 1 || !HasUnsureLetter(word, AlikeInBothCases) ||
-        word.Recognized.FindAnyOf("aeiouAEIOU") >= 0)
-        return false;
-    const RestOfWord rest = FindRestOfWord(line, word);
-    return !rest.before.IsEmpty() || !rest.behind.IsEmpty();
+    return HasUnsureLetter(word, AlikeInBothCases) && IsConsonantOfWord(word.Recognized, FindRestOfWord(line, word));
 }
 
 /// As "All", whose strokes look like ones.
@@ -446,7 +449,8 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, co
             *story += std::string(" (refused: ") + reason + ")";
         return LineResult{word};
     };
-    if (IsPartOfKnownWord(word.Recognized, rest))
+    const bool isConsonant = IsConsonantOfWord(word.Recognized, rest);
+    if (!isConsonant && IsPartOfKnownWord(word.Recognized, rest))
         return keepOwn("our syllable makes a word with the others");
     if (ReadsTheSame(word, opinion)) { // two engines do not make the same mistake
         SymbolResult sure = word;
@@ -479,7 +483,7 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, co
                  !IsFingerBehind(parts, part) && !ReadAsTerm(read.Recognized))
             return keepOwn("it is unsure, and in no list");
         if (IsKnownWord(word.Recognized) && !HasSignInside(std::string_view(word.Recognized)) && !isSyllable &&
-            !(isSure && IsKnownWord(read.Recognized)))
+            !isConsonant && !(isSure && IsKnownWord(read.Recognized)))
             return keepOwn("ours is a word, too");
         if (!IsChordName(read.Recognized))
             TakeOverCapitals(word, read.Recognized, isSure);

@@ -47,10 +47,9 @@ TEST(DoubtfulWords, SyllablesAreReadSoThatTheyMakeAWord)
     {
         const char *own, *other, *sure, *before, *behind, *result;
     } cases[] = {
-        {"Q", "ry", "", "car", "", "ry"},
-        {"zles", "ales", "!!!!", "puz", "", "zles"},
-        {"Mül", "Mil", "!!!", "", "ler", "Mül"},
-        {"Wf", "Wal", "", "", "zer", "Wal"},
+        {"Q", "ry", "", "car", "", "ry"},        {"zles", "ales", "!!!!", "puz", "", "zles"},
+        {"Mül", "Mil", "!!!", "", "ler", "Mül"}, {"Wf", "Wal", "", "", "zer", "Wal"},
+        {"R-", "se-", "", "mi", "", "se-"},      {"m", "ra", "!!", "se", "", "ra"}, // though "sem" is in a list
     };
     for (const auto& test : cases) {
         const LineResult chosen =
