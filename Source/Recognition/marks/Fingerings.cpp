@@ -52,7 +52,7 @@ void AddFingerings(CLocMgrSet& set)
     for (const SingleDigitList::Digit& digit : set.singleDigits.Digits()) {
         const CRect rect = RectFromXYWH(digit.box);
         if (belongsToDiagram(rect) || isOfEnding(rect) || StandsInBracket(set, rect) || isInTitle(rect) ||
-            LiesInRowOfVerse(set, rect.Center()) || set.longPedals.HasHookAt(rect))
+            LiesInSungWord(set, rect.Center()) || set.longPedals.HasHookAt(rect))
             continue;
         const CTuplet* const tuplet = set.longSymbols.FindUsableTupletAt(rect);
         const bool isNoFinger = tuplet != nullptr && tuplet->number > LargestFinger; // as a 6 that looks like a 5
