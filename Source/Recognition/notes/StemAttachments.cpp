@@ -14,10 +14,11 @@ namespace vx {
 
 namespace {
 
-/// Lyrics hold their likes: the dot of an i, serifs and hyphens, an A, a v and an ü.
+/// Lyrics hold their likes: the dot of an i, serifs and hyphens, an A, a v, an ü, and a whole "ra" in fat print.
 constexpr std::uint32_t MarksLikeLetters[] = {
-    NoteMark::StaccatoAbove,     NoteMark::StaccatoBelow,     NoteMark::TenutoAbove, NoteMark::TenutoBelow,
-    NoteMark::StrongAccentAbove, NoteMark::StrongAccentBelow, NoteMark::FermataBelow};
+    NoteMark::StaccatoAbove,     NoteMark::StaccatoBelow,     NoteMark::TenutoAbove,  NoteMark::TenutoBelow,
+    NoteMark::StrongAccentAbove, NoteMark::StrongAccentBelow, NoteMark::FermataBelow, NoteMark::UpBow,
+    NoteMark::DownBow,           NoteMark::AccentAbove,       NoteMark::AccentBelow};
 
 constexpr int MostDots = 3;
 constexpr int HighestInnerSpace = 133, BottomLine = 128; // positions: beyond them no line keeps a dot in its space

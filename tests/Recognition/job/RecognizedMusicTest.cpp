@@ -1174,16 +1174,20 @@ TEST_F(RecognizedMusic, WhatLooksLikeAnEightMovesNoOctave)
     }
 }
 
-TEST_F(RecognizedMusic, ALineThatReachesTheNextSyllableIsNoPartOfIt)
+/// A line that is held may reach the next syllable, and "ra" looks like a down-bow over the next staff.
+TEST_F(RecognizedMusic, SyllablesAreTheirLettersAndNothingElse)
 {
-    const CRecogItem page{TEST_DATA "/recognition/held-syllables.tif"};
-    const RecognizedScore result({{{"", {page}}}});
-    std::string verse;
-    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
-        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
-            for (const LyricSyllable& syllable : event->GetLyrics())
-                verse += syllable.text.ToStdString() + ' ';
-    EXPECT_EQ(verse, "Care _ and swee ten _ Life ");
+    for (const auto& [name, words] : {std::pair("held-syllables", "Care _ and swee ten _ Life "),
+                                      {"syllable-like-bow", "mi se ra do ra ri se ra "}}) {
+        const CRecogItem page{CString(std::string(TEST_DATA "/recognition/") + name + ".tif")};
+        const RecognizedScore result({{{"", {page}}}});
+        std::string verse;
+        for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                for (const LyricSyllable& syllable : event->GetLyrics())
+                    verse += syllable.text.ToStdString() + ' ';
+        EXPECT_EQ(verse, words);
+    }
 }
 
 TEST_F(RecognizedMusic, ANaturalBeforeAWholeNoteMayBeThatOfTheChordBesideIt)
