@@ -9,7 +9,6 @@
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Operations/ChannelSetter.h"
-#include "MIDI/Operations/LastingControls.h"
 #include "MIDI/Transcription/CopiedNotation.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
@@ -555,7 +554,24 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
     if (makesRoom)
         range.end = options.time + RoomMaker(transaction, part, options.time, room, holdsBars).Run();
 
-    const bool replaces = options.mode == PasteMode::Replace;
+    const SoundingBars sounding = ClearForPaste(part, targets, range, options.mode);
+    PastedSounds sounds = DescribeSounds(part, sounding, options);
+    ChannelSetter setter(transaction, part, targets);
+    if (makesRoom && isFree)
+        setter.LiftPedals(range.start);
+    PasteRepetitions(part, targets, range, repetitions, setter, sounds);
+    if (isFree && holdsBars && targets.front() != nullptr)
+        musicBehind.ResumeTempo(transaction, part, range.end);
+    if (isFree && HoldsMusic())
+        musicBehind.ResumeChannels(setter, range.start, range.end);
+    return true;
+}
+
+/// Takes out what the paste replaces. Returns where the notes sound that stay in its range.
+SoundingBars MidiClipboard::ClearForPaste(CMidiPart& part, const std::vector<CMidiTrack*>& targets, Span range,
+                                          PasteMode mode)
+{
+    const bool replaces = mode == PasteMode::Replace, makesRoom = mode == PasteMode::MakeRoom;
     const auto isTarget = [&](const CMidiTrack& track) {
         return track.IsEditable() && std::find(targets.begin(), targets.end(), &track) != targets.end();
     };
@@ -573,13 +589,20 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
         if (!track->IsEditable() || !(isTarget(*track) || makesRoom))
             continue;
         if (replaces)
-            ClearTrackRange(transaction, *track, range, lasting);
+            ClearTrackRange(part.GetMidi().GetEditTransaction(), *track, range, lasting);
         Touch(*track, range.start, makesRoom ? part.GetEndTime() : range.end);
     }
+    return sounding;
+}
 
+MidiClipboard::PastedSounds MidiClipboard::DescribeSounds(const CMidiPart& part, const SoundingBars& sounding,
+                                                          const PasteOptions& options) const
+{
     const bool isForeign = source.lock() != part.GetMidi().identity;
-    PastedSounds sounds = {
-        isForeign || options.createTracks, options.createTracks, isForeign || replaces, {}, {}, {}, {}};
+    PastedSounds sounds;
+    sounds.areForeign = isForeign || options.createTracks;
+    sounds.inNewTracks = options.createTracks;
+    sounds.areGuests = isForeign || options.mode == PasteMode::Replace;
     for (const auto& [bar, channel] : sounding)
         sounds.settledChannels.insert(channel);
     for (const CopiedTrack& track : tracks) {
@@ -588,15 +611,7 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
                 sounds.programs[copy.instrument->settings.channel].insert(copy.instrument->settings.program);
         }
     }
-    ChannelSetter setter(transaction, part, targets);
-    if (makesRoom && isFree)
-        setter.LiftPedals(range.start);
-    PasteRepetitions(part, targets, range, repetitions, setter, sounds);
-    if (isFree && holdsBars && targets.front() != nullptr)
-        musicBehind.ResumeTempo(transaction, part, range.end);
-    if (isFree && HoldsMusic())
-        musicBehind.ResumeChannels(setter, range.start, range.end);
-    return true;
+    return sounds;
 }
 
 void MidiClipboard::PasteRepetitions(const CMidiPart& part, const std::vector<CMidiTrack*>& targets, Span range,

@@ -3,6 +3,7 @@
 #include "MIDI/ChannelState.h"
 #include "MIDI/Events/MidiTrackEvent.h"
 #include "MIDI/MidiInstrumentList.h"
+#include "MIDI/Operations/LastingControls.h"
 #include "MIDI/Operations/MidiAtomOperation.h"
 
 #include <map>
@@ -92,9 +93,9 @@ private:
     /// Who plays what a paste brings into a MIDI file.
     struct PastedSounds
     {
-        bool areForeign; ///< The notes come from another file, or go into new tracks.
-        bool inNewTracks;
-        bool areGuests; ///< They set nothing on channels with other notes. Else they bring all that they set.
+        bool areForeign = false; ///< The notes come from another file, or go into new tracks.
+        bool inNewTracks = false;
+        bool areGuests = false; ///< They set nothing on channels with other notes. Else they bring all that they set.
         std::map<int, int> channels; ///< By those of the copies; -1 for one that found none.
         std::map<std::pair<int, int>, CMidiInstrument*> instruments; ///< By channels and programs of the copies.
         /// What is set on these belongs to notes that stay where the copies go.
@@ -107,6 +108,8 @@ private:
     bool Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidiPart& from, const std::optional<Span>& bars);
     int32_t ToTicksOf(const CMidi& target, int32_t copiedTicks) const;
     void Delete(const std::vector<CMidiTrack*>& from);
+    SoundingBars ClearForPaste(CMidiPart& part, const std::vector<CMidiTrack*>& targets, Span range, PasteMode mode);
+    PastedSounds DescribeSounds(const CMidiPart& part, const SoundingBars& sounding, const PasteOptions& options) const;
     std::vector<CMidiTrack*> MapTracks(CMidiPart& part, const PasteOptions& options) const;
     static CMidiInstrument* MapInstrument(const CopiedEvent& copied, CMidiTrack& target, PastedSounds& sounds);
     std::vector<ChannelEntrance> CollectEntrances(const std::vector<CMidiTrack*>& targets, PastedSounds& sounds) const;

@@ -72,6 +72,17 @@ void AddDrumStyleHelpText(CPart& part, bool keepsTitle)
     measure.AddChunk(std::move(text));
 }
 
+/// The text takes the room of the last line.
+void PutInDrumStyleHelp(CEditTransaction& building, CPart& part, bool keepsTitle)
+{
+    AddDrumStyleHelpText(part, keepsTitle);
+    while (part.GetPageCount() > 1) {
+        for (CSystem* bar : part.CollectLines().back()->GetBars())
+            bar->DeleteWithUndo(building);
+        part.Relayout();
+    }
+}
+
 void BuildBars(CEditTransaction& transaction, CSystemManager& manager, const NewScoreParams& params)
 {
     while (manager.GetSystemCount() < params.nSystems * params.nMeasuresPerSystem)
@@ -146,6 +157,21 @@ void NamePianists(CEditTransaction& transaction, const CSystemManager& manager)
     }
 }
 
+/// The part of a template's file becomes what the user has asked for.
+void FitTemplate(CEditTransaction& building, CPart& part, const NewScoreParams& params, const DocumentPageSetup& setup)
+{
+    part.showTitle = part.showTitle && params.bTitle;
+    part.showComposer = part.showComposer && params.bComposer;
+    if (!params.strPartName.IsEmpty())
+        part.name = params.strPartName;
+    NameSoloistAfterPart(building, part);
+    NamePianists(building, part.GetSystemManager());
+    part.GetScore()->ApplyPageSetup(building, setup, true);
+    // The files have the lines that fit on a Letter page.
+    if (const int missing = params.nSystems - static_cast<int>(part.CollectLines().size()); missing > 0)
+        part.AppendLines(building, missing, params.nMeasuresPerSystem);
+}
+
 } // namespace
 
 void CPart::BuildFromStructure(CEditTransaction& transaction, const NewScoreParams& params, const SystemLayout& layout,
@@ -214,25 +240,9 @@ bool CScore::CreateFromTemplate(NewScoreParams params, const SystemLayout& layou
         if (!file.LoadFile() || Load(file) != ScoreLoadResult::Loaded)
             return false;
         instrumentTable = LoadUsersInstruments();
-        CPart& part = *parts.front();
-        part.showTitle = part.showTitle && params.bTitle;
-        part.showComposer = part.showComposer && params.bComposer;
-        if (!params.strPartName.IsEmpty())
-            part.name = params.strPartName;
-        NameSoloistAfterPart(building, part);
-        NamePianists(building, part.GetSystemManager());
-        ApplyPageSetup(building, setup, true);
-        // The files have the lines that fit on a Letter page.
-        if (const int missing = params.nSystems - static_cast<int>(part.CollectLines().size()); missing > 0)
-            part.AppendLines(building, missing, params.nMeasuresPerSystem);
-        if (model.resourceId == DrumTemplate) {
-            AddDrumStyleHelpText(part, !params.isDrumPattern);
-            while (part.GetPageCount() > 1) { // the text has taken the room of the last line
-                for (CSystem* bar : part.CollectLines().back()->GetBars())
-                    bar->DeleteWithUndo(building);
-                part.Relayout();
-            }
-        }
+        FitTemplate(building, *parts.front(), params, setup);
+        if (model.resourceId == DrumTemplate)
+            PutInDrumStyleHelp(building, *parts.front(), !params.isDrumPattern);
     }
 
     title = params.strTitle;
