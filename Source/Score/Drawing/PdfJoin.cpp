@@ -57,6 +57,40 @@ private:
     std::vector<int> starts; ///< By the objects' numbers; that of the table has the number 0, which no object has.
 };
 
+/// The object with other numbers in all its references.
+template <class NewNumber>
+QByteArray Renumber(const QByteArray& object, NewNumber newNumber)
+{
+    const int stream = object.indexOf("\nstream");
+    const int end = stream < 0 ? object.size() : stream;
+    QByteArray renumbered;
+    int done = 0;
+    for (int at = object.indexOf(Reference); at >= 0 && at < end; at = object.indexOf(Reference, at + 1)) {
+        int digits = at;
+        while (digits > 0 && std::isdigit(static_cast<unsigned char>(object[digits - 1])))
+            --digits;
+        renumbered += object.mid(done, digits - done);
+        renumbered += QByteArray::number(newNumber(object.mid(digits, at - digits).toInt()));
+        done = at;
+    }
+    return renumbered + object.mid(done);
+}
+
+/// What ends a file: where its objects begin, by their numbers, and who is who among them.
+QByteArray TableOfObjects(const std::vector<int>& starts, int place, const PdfReader& named)
+{
+    const QByteArray count = QByteArray::number(int(starts.size()));
+    QByteArray table = "xref\n0 " + count + "\n0000000000 65535 f \n";
+    for (size_t number = 1; number < starts.size(); ++number) {
+        const bool isUnused = starts[number] == 0;
+        table +=
+            QByteArray::number(starts[number]).rightJustified(10, '0') + (isUnused ? " 65535 f \n" : " 00000 n \n");
+    }
+    return table + "trailer\n<<\n/Size " + count + "\n/Info " + QByteArray::number(named.info) + Reference +
+           "\n/Root " + QByteArray::number(named.root) + Reference + "\n>>\nstartxref\n" + QByteArray::number(place) +
+           "\n%%EOF\n";
+}
+
 } // namespace
 
 QByteArray JoinPdfs(const std::vector<QByteArray>& pdfs)
@@ -76,20 +110,7 @@ QByteArray JoinPdfs(const std::vector<QByteArray>& pdfs)
         const PdfReader reader(pdf);
         const int shift = &pdf == &pdfs.front() ? 0 : int(starts.size()) - 1;
         const auto renumber = [&](const QByteArray& object) {
-            const int stream = object.indexOf("\nstream");
-            const int end = stream < 0 ? object.size() : stream;
-            QByteArray renumbered;
-            int done = 0;
-            for (int at = object.indexOf(Reference); at >= 0 && at < end; at = object.indexOf(Reference, at + 1)) {
-                int digits = at;
-                while (digits > 0 && std::isdigit(static_cast<unsigned char>(object[digits - 1])))
-                    --digits;
-                const int number = object.mid(digits, at - digits).toInt();
-                renumbered += object.mid(done, digits - done);
-                renumbered += QByteArray::number(number == reader.pages ? first.pages : number + shift);
-                done = at;
-            }
-            return renumbered + object.mid(done);
+            return Renumber(object, [&](int number) { return number == reader.pages ? first.pages : number + shift; });
         };
         for (int number = 1; number < reader.GetCount(); ++number) {
             const QByteArray object = reader.GetObject(number);
@@ -106,16 +127,7 @@ QByteArray JoinPdfs(const std::vector<QByteArray>& pdfs)
     add(first.pages, " 0 obj\n<<\n/Type /Pages\n/Kids\n[" + kids + "]\n/Count " + QByteArray::number(pageCount) +
                          "\n/ProcSet [/PDF /Text /ImageB /ImageC]\n>>\nendobj\n");
 
-    const int table = joined.size();
-    joined += "xref\n0 " + QByteArray::number(int(starts.size())) + "\n0000000000 65535 f \n";
-    for (size_t number = 1; number < starts.size(); ++number) {
-        const bool isUnused = starts[number] == 0;
-        joined +=
-            QByteArray::number(starts[number]).rightJustified(10, '0') + (isUnused ? " 65535 f \n" : " 00000 n \n");
-    }
-    return joined + "trailer\n<<\n/Size " + QByteArray::number(int(starts.size())) + "\n/Info " +
-           QByteArray::number(first.info) + Reference + "\n/Root " + QByteArray::number(first.root) + Reference +
-           "\n>>\nstartxref\n" + QByteArray::number(table) + "\n%%EOF\n";
+    return joined + TableOfObjects(starts, joined.size(), first);
 }
 
 } // namespace vx
