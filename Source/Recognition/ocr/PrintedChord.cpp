@@ -306,7 +306,7 @@ std::vector<ChordPart> PrintedChord::PartsAt(size_t index) const
         both.UnionWith(next.rect);
         if (parts.empty()) // the strokes of an "m"
             ReadAgain(both, index + 2, parts);
-        else if (index > 0 && !glyph.isSure && IsNew(next)) // the halves of a 7 that touches its root
+        else if (index > 0 && !glyph.isSure && !next.isSure && (IsNew(glyph) || IsNew(next))) // the halves of a 7
             AddPart({both, index + 2, recognizer.LikeliestAt(both), PriceOfDoubt}, parts);
     }
     if (index > 0)

@@ -210,6 +210,23 @@ TEST(PrintedChord, TheHalvesOfASevenAreOne)
     EXPECT_EQ(name.Read(), "F7");
 }
 
+/// The left end of its bar has come off, and nobody has read that.
+TEST(PrintedChord, ASevenMayHaveLostItsTip)
+{
+    NameOnPage name;
+    name.Add({0, 21, 31, 55}, "C", true);
+    name.Add({48, 20, 62, 55}, "1").Guess = "7";
+    int y = 20;
+    for (const int left : {44, 43, 42, 41, 41, 41, 41, 40})
+        name.Paint({left, y, 61, y + 1}), ++y;
+    name.Paint({40, y, 44, y + 1});
+    for (; y < 55; ++y) {
+        const int left = 56 - (y - 28) / 4;
+        name.Paint({left, y, left + 6, y + 1});
+    }
+    EXPECT_EQ(name.Read(), "C7");
+}
+
 /// The networks see its shape, not its size.
 TEST(PrintedChord, AnApostropheAsTallAsItsRootIsASoftSevenOrNine)
 {
