@@ -80,8 +80,10 @@ public:
             PrintedChord chord(Joined(i, next), recognizer);
             if (!chord.HasRoot())
                 continue;
+            const size_t notesBefore = recognizer.results.notes.size();
             SymbolResult read = chord.ReadWhole(StartOf(next));
             if (next < words.size() && GoesOn(read, words[next])) { // now that it has its flat
+                recognizer.results.notes.resize(notesBefore);       // which told of half a name
                 next = FindNextName(next);
                 read = PrintedChord(Joined(i, next), recognizer).ReadWhole(StartOf(next));
             }
