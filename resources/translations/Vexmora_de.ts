@@ -6914,9 +6914,11 @@ Abstände automatisch setzen</translation>
     </message>
     <message>
         <source>Articulations such as slurs, staccatos and legatos will result in a MIDI file that will not import properly into a notation program.
- Choose whether you want your MIDI file for importing into a notation program or for playback only.</source>
+ Choose whether you want your MIDI file for importing into a notation program or for playback only.
+With the articulations, grace notes and the notes of ornaments are removed, too.</source>
         <translation>Mit Artikulationen wie Bindebögen, Staccato und Legato entsteht eine MIDI-Datei, die ein Notationsprogramm nicht richtig einliest.
-Wählen Sie, ob die MIDI-Datei für ein Notationsprogramm oder nur zum Abspielen bestimmt ist.</translation>
+Wählen Sie, ob die MIDI-Datei für ein Notationsprogramm oder nur zum Abspielen bestimmt ist.
+Mit den Artikulationen fallen auch Vorschläge und die Noten der Verzierungen weg.</translation>
     </message>
     <message>
         <source>Ask about midi writing format</source>
