@@ -868,6 +868,20 @@ TEST_F(InsertToolTest, OnlyTheMarkThatIsClickedIsErased)
                 }}});
 }
 
+TEST_F(InsertToolTest, ABarIsNoLongerInDoubtWhenItsWrongTieHasGone)
+{
+    for (const CommandId tool : {PaletteTie, PaletteMultipleTie}) {
+        Note(0).TieToNextWithUndo(Edit(), false);
+        CMeasure& bar = *Note(0).GetNextTiedNote()->GetMeasure();
+        bar.SetDoubtful();
+        Erase({tool}, PointOf(Note(0)));
+        EXPECT_FALSE(bar.IsDoubtful());
+        History().Undo();
+        EXPECT_TRUE(bar.IsDoubtful());
+        History().Undo();
+    }
+}
+
 TEST_F(InsertToolTest, ATieTurnsAwayFromAHeadThatIsPutUnderItsNote)
 {
     Note(0).TieToNextWithUndo(Edit(), false);

@@ -258,6 +258,14 @@ CTieChunkData* CNoteBaseChunk::CreateTieTo(CEditTransaction& transaction, CNoteB
     return tie;
 }
 
+void CTieChunkData::EraseWithUndo(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, undo::DeleteTie);
+    if (endNote != nullptr)
+        endNote->GetMeasure()->SetDoubtfulWithUndo(transaction, false);
+    DeleteWithUndo(transaction);
+}
+
 bool CNoteChunk::TiesBelow() const
 {
     const bool isAlone = GetStem()->GetNotes().size() == 1 && !SharesMeasure(*GetStem());

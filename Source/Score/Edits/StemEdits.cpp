@@ -270,7 +270,7 @@ void CStemChunk::DeleteTies(CEditTransaction& transaction)
     const KeptPitches pitches(GetMeasure()->GetSystem());
     for (const CNoteChunk* note : CopyNotes(*this)) {
         if (note->GetOutgoingTie() != nullptr)
-            note->GetOutgoingTie()->DeleteWithUndo(transaction);
+            note->GetOutgoingTie()->EraseWithUndo(transaction);
     }
     pitches.WriteAccidentals(transaction);
 }

@@ -40,6 +40,9 @@ public:
     int32_t GetProperty(int which) const override { return which == Below && below; }
     void SetProperty(int which, int32_t value) override;
     void CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source) override;
+    /// Deletes it as somebody does who finds it wrong. The note that it held may have been why its measure was in
+    /// doubt.
+    void EraseWithUndo(CEditTransaction& transaction);
     bool AssociateChunk(CChunk& note) override;
     bool DeassociateChunk(CChunk& note) override;
 

@@ -117,7 +117,7 @@ private:
     {
         const EditLevel step(transaction, undo::DeleteTie);
         const KeptPitches pitches(tie.GetStartNote()->GetMeasure()->GetSystem());
-        tie.DeleteWithUndo(transaction);
+        tie.EraseWithUndo(transaction);
         pitches.WriteAccidentals(transaction);
     }
 
