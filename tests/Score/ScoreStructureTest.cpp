@@ -405,6 +405,8 @@ TEST_F(ScoreStructure, APieceThatWasRenamedForAPlayerIsWrittenForHisInstrumentAl
     const CSystemManager& bars = Build();
     ASSERT_EQ(bars.GetStaffCount(), 1);
     EXPECT_EQ(ListShortScore(bars, 0), "1:81 | 2:72 2:78 | 1:72");
+    ASSERT_EQ(rewrittenPieces.size(), 1U);
+    EXPECT_EQ(rewrittenPieces[0].player, "Trumpet (C)");
     EXPECT_EQ(bars.GetStaff(0)->GetVoiceInstrument(0).GetTranspose(), -7);
     EXPECT_EQ(bars.GetStaff(0)->GetName(), "Horn (F)");
 }

@@ -937,18 +937,20 @@ std::vector<CScoreStructure4::RewrittenPiece> CScoreStructure4::FindRewrittenPie
     std::vector<RewrittenPiece> rewritten;
     for (const CScrStrucScorePart& scorePart : record.scoreParts) {
         for (const CScrStrucPart& part : scorePart.parts) {
-            CStaff* first = nullptr;
+            std::vector<CStaff*> staves;
             for (size_t movement = 0; movement < part.segments.size(); ++movement) {
                 const CStaff* source = part.segments[movement].staff;
                 if (source == nullptr || source->IsPercussion())
                     continue;
                 const CPart& copy = GetCopyOf(source->GetPart(), KeepsLongRests(scorePart, movement)).GetPart();
-                CStaff& staff = *copy.GetSystemManager().GetStaff(source->GetIndex());
-                if (first == nullptr)
-                    first = &staff;
-                else if (GetTransposition(staff, 0) % SemitonesInOctave !=
-                         GetTransposition(*first, 0) % SemitonesInOctave)
-                    rewritten.push_back({GetNameForLists(staff), GetNameForLists(*first)});
+                staves.push_back(copy.GetSystemManager().GetStaff(source->GetIndex()));
+            }
+            const auto named = std::find_if(staves.begin(), staves.end(),
+                                            [&](CStaff* staff) { return GetNameForLists(*staff) == part.name; });
+            for (CStaff* staff : staves) {
+                CStaff& player = named == staves.end() ? *staves.front() : **named;
+                if (GetTransposition(*staff, 0) % SemitonesInOctave != GetTransposition(player, 0) % SemitonesInOctave)
+                    rewritten.push_back({GetNameForLists(*staff), GetNameForLists(player)});
             }
         }
     }
