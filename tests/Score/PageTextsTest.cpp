@@ -430,11 +430,14 @@ TEST_F(ScannedPages, KnowTheFootRightUnderTheMusicOfAFullPage)
     }
     ASSERT_EQ(Paginate(), "2 2 | 2 2");
     CTextChunk& text = Text("Copyright");
-    for (const char* words : {"OpenScore (CC0)", "con sordino"}) {
+    for (const char* words : {"OpenScore (CCO)", "con sordino"}) {
         text.SetTextData(TextData(words, 0));
         const int32_t half = CTextDataDrawer(text.GetTextData(), score.textStyles, 100).GetMaxLineWidth() / 2;
         text.SetPosition(Measure(1, 2).PositionOfX(Width / 2 - Margin - half));
-        MoveTo(words, Height - StaffFromEdge + 2 * StaffSpace);
+        const SystemLine& line = Line(1);
+        const int32_t bottom = line.GetStaffLineY(*line.LastStaff()) + line.LastStaff()->GetHeight();
+        ASSERT_GT(bottom, Height - 16 * UnitsPerMillimetre);
+        MoveTo(words, bottom + 2 * StaffSpace);
         Paginate();
         EXPECT_EQ(FindFoot(*Part().FirstPage()).size(), text.GetTextData().GetLine(0).front() == U'O' ? 1U : 0U)
             << words;
