@@ -444,6 +444,17 @@ TEST_F(ScannedPages, KnowTheFootRightUnderTheMusicOfAFullPage)
     }
 }
 
+TEST_F(ScannedPages, KeepTheNameBeforeAnIndentedLineOnOtherPaper)
+{
+    constexpr int32_t Indent = 15000;
+    Part().pageSetup.pages.front().leftMargin += Indent;
+    AddText(Measure(0, 0), 23, "Heinrich Heine");
+    Text("Heinrich Heine").SetPosition(Measure(0, 0).PositionOfX(-Indent));
+    Paginate();
+    Part().SetPageSetupWithUndo(edit, Part().pageSetup.WithoutScan(), true);
+    EXPECT_GE(PlaceOf("Heinrich Heine").x, 0);
+}
+
 TEST_F(ScannedPages, KnowTheFootFromTheVersesOverIt)
 {
     AddText(Measure(1, 0), -9, "silent");

@@ -135,11 +135,13 @@ TEST_F(PrintingTest, APdfHasThePagesWhateverTheScreenShows)
 
 TEST_F(PrintingTest, AScannedPageIsCentredOnlyOnPaperThatHoldsItsMusicAndTitle)
 {
-    const auto savesOnPaper = [this](const char* name, int32_t topMargin, int32_t bottomMargin) {
+    const auto savesOnPaper = [this](const char* name, int32_t topMargin, int32_t bottomMargin,
+                                     int32_t leftMargin = 0) {
         PageFormat scanned;
         scanned.SetPaper(PageFormat::A4, PageFormat::Portrait);
         scanned.topMargin = topMargin;
         scanned.bottomMargin = bottomMargin;
+        scanned.leftMargin += leftMargin;
         DocumentPageSetup& setup = Bars().GetPart().pageSetup;
         setup.mode = DocumentPageSetup::FromRecognition;
         setup.pages = {scanned};
@@ -153,6 +155,14 @@ TEST_F(PrintingTest, AScannedPageIsCentredOnlyOnPaperThatHoldsItsMusicAndTitle)
     title.SetTextDataWithUndo(Edit(), {"Minuet", CETextStyleMgr::PartNameStyle});
     title.SetPitchWithUndo(Edit(), HeightAt(8 + 2 * 20000 / LineOf(0, 0).GetStaffSpace()));
     EXPECT_THAT(savesOnPaper("titled.pdf", 27000, 9144), ContainsRegex("595 x 842"));
+    title.DeleteWithUndo(Edit());
+
+    constexpr int32_t Indent = 12000;
+    EXPECT_THAT(savesOnPaper("indented.pdf", 9144, 9144, Indent), ContainsRegex("612 x 792"));
+    CTextChunk& poet = *CTextChunk::Insert(Edit(), Measure(0, 0), Measure(0, 0).PositionOfX(-Indent));
+    poet.SetTextDataWithUndo(Edit(), {"Heinrich Heine", CETextStyleMgr::PartNameStyle});
+    poet.SetPitchWithUndo(Edit(), HeightAt(22));
+    EXPECT_THAT(savesOnPaper("poet.pdf", 9144, 9144, Indent), ContainsRegex("595 x 842"));
 }
 
 TEST_F(PrintingTest, ThePrinterGetsTheSamePages)

@@ -28,14 +28,24 @@ int32_t FindRoomAboveHead(const ScorePage& page)
     return room;
 }
 
+/// The name of the poet may stand beside those of the staves, before an indented line.
+int32_t FindRoomBeforeHead(const ScorePage& page)
+{
+    int32_t room = page.GetFormat().leftMargin;
+    for (const PlacedText& placed : FindHead(page))
+        room = std::min(room, placed.box.left);
+    return room;
+}
+
 bool WouldCutOffMusic(const CPart& part, const DocumentPageSetup& centred)
 {
     for (const auto& page : part.GetPages()) {
         const PageFormat& own = page->GetFormat();
         const PageFormat other = centred.GetPageFormat(page->GetIndex());
-        const int32_t room = FindRoomAboveHead(*page);
+        const int32_t above = FindRoomAboveHead(*page), before = FindRoomBeforeHead(*page);
         if (NarrowestMargin(other) < std::min(LeastMargin, NarrowestMargin(own)) ||
-            room + other.topMargin - own.topMargin < std::min(LeastMargin, room))
+            above + other.topMargin - own.topMargin < std::min(LeastMargin, above) ||
+            before + other.leftMargin - own.leftMargin < std::min(LeastMargin, before))
             return true;
     }
     return false;
