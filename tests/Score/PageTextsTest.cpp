@@ -455,6 +455,19 @@ TEST_F(ScannedPages, KeepTheNameBeforeAnIndentedLineOnOtherPaper)
     EXPECT_GE(PlaceOf("Heinrich Heine").x, 0);
 }
 
+TEST_F(ScannedPages, MakeTheirWordsSmallerWithTheNotes)
+{
+    for (int note = 0; note < 12; ++note)
+        AddNote(Measure(0, 0), 2000 + note * 2500, duration::Quarter).SetLyricTextWithUndo(building, 0, "hear", ' ');
+    Part().Relayout();
+    ASSERT_TRUE(FindBarsWithCrowdedWords(Part()).empty());
+    for (const int percent : {75, 60}) {
+        score.ScaleWithUndo(edit, percent);
+        Part().Relayout();
+        EXPECT_TRUE(FindBarsWithCrowdedWords(Part()).empty()) << percent;
+    }
+}
+
 TEST_F(ScannedPages, KnowTheFootFromTheVersesOverIt)
 {
     AddText(Measure(1, 0), -9, "silent");

@@ -241,10 +241,13 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
     CETextStyleMgr scaled = textStyles;
     for (size_t i = CETextStyleMgr::RehearsalStyle; i < scaled.styles.size(); ++i)
         scaled.styles[i].font.height = scaled.styles[i].font.height * percentOfWords / 100;
-    // Words that are sung keep a size that can be read, and smaller ones come up to it.
+    // Words that are sung keep a size that can be read, and smaller ones come up to it. But a scanned page gets smaller
+    // as a whole: there they have no more room than the notes.
     int32_t& lyrics = scaled.styles[CETextStyleMgr::LyricStyle].font.height;
     if (percent > 100)
         lyrics = std::min(lyrics, std::max(lyrics * percent / 100, -ReadableLyrics));
+    else if (std::any_of(parts.begin(), parts.end(), [](const auto& part) { return part->pageSetup.FollowsScan(); }))
+        lyrics = lyrics * percent / 100;
     transaction.Run<COpScoreTextStylesChange>(*this, scaled);
     for (size_t i = 0; i < parts.size(); ++i) {
         const auto& part = parts[i];
