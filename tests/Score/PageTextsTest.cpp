@@ -2,6 +2,7 @@
 
 #include "Score/Edits/PageTexts.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Drawing/TextDataDrawer.h"
@@ -852,6 +853,29 @@ TEST_F(PagesOfPaper, HaveFurtherVersesBelowTheLastLineWhateverBarsThatHas)
     Part().SetPageSetupWithUndo(building, narrow, true);
     below.PutBack(building);
     EXPECT_NEAR(findDistance(), distance, 2 * StaffSpace);
+}
+
+TEST_F(PagesOfPaper, KeepChordNamesOffTheWordsOfTheStaffAboveThem)
+{
+    BuildPart(2, 2, 12000);
+    CVerticalEventChunk& sung = AddNote(Measure(0, 0), 8000, duration::Whole);
+    sung.SetLyricTextWithUndo(building, 0, "never", ' ');
+    sung.SetLyricTextWithUndo(building, 1, "single", ' ');
+    AddNote(Measure(1, 0), 8000, duration::Whole);
+    for (const int bar : {0, 1}) {
+        Measure(0, bar).SetParam(CMeasure::SpaceBelow, 7 * StaffSpace);
+        Measure(1, bar).SetParam(CMeasure::SpaceAbove, 2 * StaffSpace);
+    }
+    const auto findDistance = [&] {
+        Paginate();
+        return Line(0).GetStaffLineY(*Line(0).LastStaff()) - Line(0).GetStaffLineY(*Line(0).FirstStaff());
+    };
+    const int32_t withoutChord = findDistance();
+    auto& chord = AddChunk<CGuitarChordChunk>(Measure(1, 0), 8000);
+    chord.SetPitch(HeightAt(13));
+    EXPECT_GT(findDistance(), withoutChord + StaffSpace);
+    chord.SetPosition(28000);
+    EXPECT_EQ(findDistance(), withoutChord) << "Nobody sings there.";
 }
 
 TEST_F(PagesOfPaper, HaveTheVersesOfASongAlsoWhenTheStaffAboveThemGoes)

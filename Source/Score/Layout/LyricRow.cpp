@@ -9,6 +9,7 @@
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
+#include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/Staff.h"
 
@@ -200,8 +201,14 @@ int32_t FindClearLyricPosition(const StaffLine& line, int verseCount)
 
 int32_t FindRoomForWords(const StaffLine& line, int verseCount, const StaffLine* below)
 {
-    static const std::vector<RecordTag> kinds = {tags::VerticalEvent, tags::Tuplet, tags::Fermata, tags::Hairpin,
-                                                 tags::Dynamic}; // Few slurs rise to the words.
+    static const std::vector<RecordTag> ofScan = {tags::VerticalEvent, tags::Tuplet, tags::Fermata, tags::Hairpin,
+                                                  tags::Dynamic}; // Few slurs rise to the words.
+    static const std::vector<RecordTag> all = [] {
+        std::vector<RecordTag> kinds = ofScan;
+        kinds.push_back(tags::GuitarChord);
+        return kinds;
+    }();
+    const std::vector<RecordTag>& kinds = line.GetStaff().GetPart().pageSetup.FollowsScan() ? ofScan : all;
     const auto asLength = [](const StaffLine& own, int32_t height) {
         return static_cast<int32_t>(int64_t{height} * own.GetStaffSpace() / Steps(2));
     };
