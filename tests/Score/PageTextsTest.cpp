@@ -10,6 +10,7 @@
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/LineRefill.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
 #include "Score/Transposition/TransposeJob.h"
@@ -853,6 +854,28 @@ TEST_F(PagesOfPaper, HaveFurtherVersesBelowTheLastLineWhateverBarsThatHas)
     Part().SetPageSetupWithUndo(building, narrow, true);
     below.PutBack(building);
     EXPECT_NEAR(findDistance(), distance, 2 * StaffSpace);
+}
+
+TEST_F(PagesOfPaper, HaveNoMoreLinesWhenASongGetsSmaller)
+{
+    for (int barCount = 20; barCount < 60; ++barCount) {
+        BuildPart(1, barCount); // The part goes before those that are there.
+        std::vector<CSystem*> bars;
+        for (int bar = 0; bar < barCount; ++bar) {
+            for (int beat = 0; beat < 4; ++beat)
+                AddNote(Measure(0, bar), 4000 + beat * 7000, duration::Quarter)
+                    .SetLyricTextWithUndo(building, 0, "through", ' ');
+            bars.push_back(&Bar(bar));
+        }
+        LayOutNewMusic(building, Part());
+        RefillLines(building, bars, Part().pageSetup.GetPageFormat(0), 1); // As full as they may be, like some scans
+        Paginate();
+        const size_t lineCount = Part().CollectLines().size();
+        Part().GetScore()->ScaleWithUndo(building, 99);
+        Paginate();
+        EXPECT_LE(Part().CollectLines().size(), lineCount + 1) << barCount << " bars; the last line may get company";
+        Part().DeleteWithUndo(building);
+    }
 }
 
 TEST_F(PagesOfPaper, KeepChordNamesOffTheWordsOfTheStaffAboveThem)

@@ -242,7 +242,7 @@ bool PageRefill::RunWithinLines(const std::vector<CSystem*>& edited)
     return !refilled.empty();
 }
 
-void PageRefill::RunOnAllLines()
+void PageRefill::RunOnAllLines(bool areSmaller)
 {
     constexpr double MostFullness = 1; // Their notes stand as near as they may.
     if (part.pageSetup.FollowsScan())
@@ -257,7 +257,7 @@ void PageRefill::RunOnAllLines()
             return FinishPages(std::move(texts));
         }
     }
-    RefillAllLines(transaction, part);
+    RefillAllLines(transaction, part, areSmaller);
     part.Paginate(false);
     if (part.GetPages().size() <= pageCount) // Smaller lines leave room on all pages, before these are filled.
         breaksForOtherSize.DropBehindEmptyPages(transaction);
@@ -358,14 +358,17 @@ void PageRefill::PaginateWithSigns()
     renewal.PutSignsBesideNotes(transaction);
 }
 
-void RefillAllLines(CEditTransaction& transaction, const CPart& part)
+void RefillAllLines(CEditTransaction& transaction, const CPart& part, bool addsNoLines)
 {
     std::vector<CSystem*> passage; // up to a forced break
     for (const auto& bar : part.GetSystemManager().GetSystems()) {
         passage.push_back(bar.get());
         if (const CSystem* next = bar->GetNextSystem(); next != nullptr && !next->HasForcedBreak())
             continue;
-        RefillLines(transaction, passage, part.pageSetup.GetPageFormat(0), passage.size());
+        const auto lineCount = static_cast<size_t>(
+            std::count_if(passage.begin(), passage.end(), [](const CSystem* each) { return each->OpensLine(); }));
+        RefillLines(transaction, passage, part.pageSetup.GetPageFormat(0),
+                    addsNoLines ? std::max<size_t>(lineCount, 1) : passage.size());
         passage.clear();
     }
 }

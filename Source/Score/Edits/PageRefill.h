@@ -42,7 +42,7 @@ public:
     /// For an edit that has made words larger.
     void SpaceCrowdedWords();
     /// For an edit that gives all staves another size. Lines that the user has chosen keep their bars if these fit.
-    void RunOnAllLines();
+    void RunOnAllLines(bool areSmaller = false);
     void PutTextsBack(); ///< All that is to do when no bar has come or gone after all.
     /// The user has chosen how many bars the lines of this range have. Their bars are equally wide where all have
     /// enough room then. A line that cannot hold so many has fewer.
@@ -80,9 +80,9 @@ std::vector<CSystem*> FindBarsWithCrowdedWords(const CPart& part); ///< They tou
 /// Returns whether one has to turn to the last page for a single line.
 bool HasLoneLastLine(const CPart& part);
 
-/// Gives all bars widths with which they fill their lines, wherever these broke before. Their notes must then be
-/// spaced.
-void RefillAllLines(CEditTransaction& transaction, const CPart& part);
+/// Gives all bars widths with which they fill their lines, wherever these broke before. Smaller music needs no more
+/// lines than it had. Their notes must then be spaced.
+void RefillAllLines(CEditTransaction& transaction, const CPart& part, bool addsNoLines = false);
 
 /// The bars of a line in which some have too little room for their notes or words share it anew.
 void SpaceCrowdedLines(CEditTransaction& transaction, CPart& part);

@@ -261,7 +261,7 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
         }
         if (percentOfWords < percent && part->GetSystemManager().GetStaffCount() == 1)
             TakeBackRoomOfWords(transaction, *part->GetSystemManager().GetStaff(0));
-        pages.RunOnAllLines();
+        pages.RunOnAllLines(percent < 100);
         if (!part->pageSetup.FollowsScan())
             AlignCutLines(transaction, *part);
     }
