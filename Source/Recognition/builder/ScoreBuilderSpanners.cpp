@@ -257,6 +257,15 @@ CNoteChunk* FindTiePartner(const CNoteChunk* note, const RecogArc& arc, bool isS
     return nullptr;
 }
 
+bool IsHeldOn(const CVerticalEventChunk& event)
+{
+    const std::vector<CNoteBaseChunk*> notes = event.CollectNotes();
+    return !notes.empty() && std::all_of(notes.begin(), notes.end(), [](const CNoteBaseChunk* note) {
+        const auto* head = dynamic_cast<const CNoteChunk*>(note);
+        return head != nullptr && head->GetIncomingTie() != nullptr;
+    });
+}
+
 } // namespace
 
 void CScoreBuilder::AddMarkers(CLongChunkData& spanner, CMeasure& first, int start, CMeasure& last, int end)
@@ -311,13 +320,14 @@ CAccelerandoChunkData* CScoreBuilder::AddAccelerando(int cursor, const CRect& re
 
 CAll8ChunkData* CScoreBuilder::AddOctaveLine(int cursor, CRect rect)
 {
-    // The 8 stands over the first chord or a little before it, but never before the barline in front of that.
+    // The 8 stands over the first chord or a little before it, but never before the barline in front of that. Between a
+    // chord that is held on and the next one it means the latter: nobody changes the octave of a tied note.
     const int space = CursorStaff(cursor).Space(), eight = rect.left;
     const CSystem* bar = MeasureAt(cursor, eight).bar;
     int nearest = 2 * space;
     for (const CVerticalEventChunk* event : CollectVerticalEvents(cursor)) {
         const RecogRect printed = event->GetRecogRect();
-        const int distance = std::abs(printed.rect.left - eight);
+        const int distance = std::abs(printed.rect.left - eight) + (IsHeldOn(*event) ? space / 2 : 0);
         if (printed.IsRecognized() && distance < nearest &&
             (printed.rect.left >= eight || &event->GetMeasure()->GetSystem() == bar))
             nearest = distance, rect.left = printed.rect.left - space / 4;

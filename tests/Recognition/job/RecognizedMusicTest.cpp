@@ -1137,6 +1137,7 @@ TEST_F(RecognizedMusic, OctaveLinesCoverTheirNotesOnTheirStaff)
          // That of bar 8 goes on in the next line.
          {Line(0, 1, true, 6), Line(0, 6, true, 6), Line(0, 8, true, 8), Line(1, 3, false, 6), Line(1, 10, true, 4)}},
         {"octaves-turned", {Line(0, 2, true, 5), Line(0, 6, true, 2), Line(1, 4, false, 3)}},
+        {"octaves-behind-ties", {Line(0, 1, true, 3), Line(0, 2, true, 3)}},
     };
     for (const auto& [name, expected] : pages) {
         const RecognizedScore result({{{"", {TestPageFile(name)}}}});
