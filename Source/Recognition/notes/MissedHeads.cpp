@@ -143,14 +143,19 @@ public:
         return isFlat || (refusals > 0 && (HasInkBeside(note) || (note.filled && refusals > 1)));
     }
 
-    /// Half a space higher or lower than it was taken, where all witnesses are for it.
+    /// Half a space higher or lower than it was taken, where all witnesses are for it. On one side of the stem there is
+    /// no room for a second.
     std::optional<CLocNote> FindTruePlace(const CLocNote& refused) const
     {
         for (const int step : {-1, 1}) {
             CLocNote head = refused;
             head.position += step;
             head.headRect = refused.headRect.Moved({0, RowOf(head) - RowOf(refused)});
-            if (!stem.HasPosition(head.position) && CountRefusals(head) == 0 && !HasInkBeside(head))
+            const auto isTooClose = [&](const CLocNote& other) {
+                return other.leftOfStem == head.leftOfStem && other.position == head.position + step;
+            };
+            if (!stem.HasPosition(head.position) && std::none_of(stem.notes.begin(), stem.notes.end(), isTooClose) &&
+                CountRefusals(head) == 0 && !HasInkBeside(head))
                 return head;
         }
         return std::nullopt;

@@ -398,28 +398,31 @@ TEST_F(NotePages, UnreadInkIsDoubtfulThatIsLikeANote)
     }
 }
 
-TEST(CheckedChords, AHeadThatWasTakenHalfASpaceTooLowIsMoved)
+TEST(CheckedChords, AHeadThatWasTakenHalfASpaceTooLowIsMovedUnlessItMeetsTheNextOne)
 {
-    DrawnPage page(600, 400);
-    StaffTable table;
-    table.staves = {page.Staff(50, 550, 100)};
-    const CRect stroke(211, 60, 214, 130);
-    page.Head({200, 130});
-    page.Fill(stroke);
-    CLocMgrSet set(page.Runs(), table);
-    PageNetworks engine(page);
-    set.engine = &engine;
-    set.SetUpStaffGeometry();
-    CLocStem stem = CLocStem::At(stroke);
-    const CLocNote note = CLocNote::In({{187, 130, 213, 150}, false, MiddlePosition}, true);
-    stem.AddNote(note);
-    stem.UpdateBoundRect();
-    set.StaffData(0).stems = {stem};
+    for (const bool hasNext : {false, true}) {
+        DrawnPage page(600, 400);
+        StaffTable table;
+        table.staves = {page.Staff(50, 550, 100)};
+        const CRect stroke(211, 60, 214, 130);
+        page.Head({200, 130});
+        page.Fill(stroke);
+        CLocMgrSet set(page.Runs(), table);
+        PageNetworks engine(page);
+        set.engine = &engine;
+        set.SetUpStaffGeometry();
+        CLocStem stem = CLocStem::At(stroke);
+        stem.AddNote(CLocNote::In({{187, 130, 213, 150}, false, MiddlePosition}, true));
+        if (hasNext)
+            stem.AddNote(CLocNote::In({{187, 110, 213, 130}, false, MiddlePosition + 2}, true));
+        stem.UpdateBoundRect();
+        set.StaffData(0).stems = {stem};
 
-    CheckChords(set);
+        CheckChords(set);
 
-    EXPECT_EQ(set.StaffData(0).stems[0].notes[0].position, MiddlePosition + 1);
-    EXPECT_EQ(set.unread.GetCount(), 0);
+        EXPECT_EQ(set.StaffData(0).stems[0].notes[0].position, MiddlePosition + (hasNext ? 0 : 1));
+        EXPECT_EQ(set.unread.GetCount(), hasNext ? 1 : 0);
+    }
 }
 
 /// It takes back one of two flats.
