@@ -422,6 +422,36 @@ TEST_F(PasteTest, ChordNamesGetNoDiagramsInAnotherScore)
     }
 }
 
+TEST_F(PasteTest, TwoPlayersBringEachChordNameOnce)
+{
+    constexpr int Clarinet = 0, Flute = 1, Piano = 2;
+    constexpr uint8_t C = 1, D = 2, F = 4, G = 5;
+    BuildPart(3, 1);
+    Staff(Clarinet).GetVoiceInstrument(0).SetTranspose(-2);
+    const auto write = [&](int staff, int32_t position, uint8_t root) {
+        CGuitarChunkData chord;
+        chord.SetChordName(root, 0, "", "", "");
+        CGuitarChordChunk::Insert(building, Measure(staff, 0), position, chord);
+    };
+    write(Clarinet, 2000, D);
+    write(Clarinet, 18000, G); // only he has it
+    write(Flute, 2000, C);
+    write(Flute, 26000, C); // the same name, but later
+    for (const int player : {Clarinet, Flute}) {
+        Part().DeselectAll();
+        Measure(player, 0).SelectMeasure();
+        ScoreClipboard clipboard;
+        clipboard.CopySelection(Part(), true, true);
+        clipboard.PasteMeasures(Measure(Piano, 0), edit, false);
+    }
+    std::vector<uint8_t> roots;
+    for (const auto& chunk : Measure(Piano, 0).GetChunks()) {
+        if (chunk->tag == tags::GuitarChord)
+            roots.push_back(static_cast<const CGuitarChordChunk&>(*chunk).GetChord().root);
+    }
+    EXPECT_EQ(roots, (std::vector<uint8_t>{C, F, C}));
+}
+
 TEST_F(PasteTest, MeasuresKeepTheirDistanceOverStavesThatAreEmpty)
 {
     struct Case

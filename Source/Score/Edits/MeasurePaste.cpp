@@ -358,6 +358,9 @@ CMeasureChunk* PasteChordSymbol(CEditTransaction& transaction, const CGuitarChor
     return copy;
 }
 
+/// How far apart two signs stand at most that belong to the same note.
+constexpr int32_t SamePlace = MeasureWidth / 32;
+
 /// Music that joins that of a bar often says the same as it.
 bool HasSameDynamic(const MeasurePosition& place, const CDynaSymbolChunk& dynamic)
 {
@@ -365,8 +368,18 @@ bool HasSameDynamic(const MeasurePosition& place, const CDynaSymbolChunk& dynami
     return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
         const auto* own = dynamic_cast<const CDynaSymbolChunk*>(chunk.get());
         return own != nullptr && own->GetKind() == dynamic.GetKind() && own->GetName() == dynamic.GetName() &&
-               own->IsHidden() == dynamic.IsHidden() &&
-               std::abs(own->GetPosition() - place.position) < MeasureWidth / 32;
+               own->IsHidden() == dynamic.IsHidden() && std::abs(own->GetPosition() - place.position) < SamePlace;
+    });
+}
+
+bool HasTwin(const CGuitarChordChunk& symbol)
+{
+    const auto& chunks = symbol.GetMeasure()->GetChunks();
+    return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
+        const auto* other = dynamic_cast<const CGuitarChordChunk*>(chunk.get());
+        return other != nullptr && other != &symbol && other->GetChord().HasSameName(symbol.GetChord()) &&
+               other->IsHidden() == symbol.IsHidden() &&
+               std::abs(other->GetPosition() - symbol.GetPosition()) < SamePlace;
     });
 }
 
@@ -437,6 +450,19 @@ void TurnMovedStems(CEditTransaction& transaction, const CMeasure& source, const
     for (const auto& [stem, copy] : moved) {
         if (copy->IsStemDown() != stem->IsStemDown())
             FollowTurnedStem(transaction, *stem, *copy);
+    }
+}
+
+void DropDoubledChordNames(CEditTransaction& transaction, const CStaff& source, PasteContext& context)
+{
+    for (const CMeasure* measure : source.GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            auto* copy = chunk->tag == tags::GuitarChord ? context.Find<CGuitarChordChunk>(chunk->GetId()) : nullptr;
+            if (copy == nullptr || !HasTwin(*copy))
+                continue;
+            context.EraseAssociation(chunk->GetId());
+            copy->DeleteWithUndo(transaction);
+        }
     }
 }
 

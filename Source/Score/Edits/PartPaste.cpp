@@ -413,8 +413,11 @@ public:
         }
         if (target.GetPart().GetScore()->GetUpdates().IsPaused())
             return;
-        for (const auto& [from, to] : staves)
+        for (const auto& [from, to] : staves) {
             KeepSoundingPitch(transaction, *from, *to, context);
+            if (!options.insertBars)
+                DropDoubledChordNames(transaction, *from, context);
+        }
         for (int i = 0; i < source.GetSystemCount(); ++i)
             target.GetSystem(firstIndex + i)->UpdateVoices(transaction);
         for (const auto& [from, to] : staves) {

@@ -94,6 +94,9 @@ public:
 void PasteChordInto(CEditTransaction& transaction, PasteContext& context, CVerticalEventChunk& event,
                     const CDurationChunk& chord, int voice);
 
+/// After KeepSoundingPitch: chord names that already stood over the same notes don't stand there twice.
+void DropDoubledChordNames(CEditTransaction& transaction, const CStaff& source, PasteContext& context);
+
 /// Notes that have come to another place on the staff, because its clef differs. Their beams must be there already.
 void TurnMovedStems(CEditTransaction& transaction, const CMeasure& source, const PasteContext& context);
 

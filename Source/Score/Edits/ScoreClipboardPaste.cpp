@@ -634,6 +634,7 @@ void ScoreClipboard::PasteStaves(
     loudness.Restore(transaction);
     for (const auto& [from, to] : pairs) {
         KeepSoundingPitch(transaction, *from, *to, context);
+        DropDoubledChordNames(transaction, *from, context);
         for (const CMeasure* measure : from->GetMeasures())
             TurnMovedStems(transaction, *measure, context);
         for (int index = first; index < end; ++index)
