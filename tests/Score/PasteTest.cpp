@@ -399,6 +399,30 @@ TEST_F(PasteTest, TheLastBarsOfAPieceEndItOnlyAtItsEnd)
                 [&] { EXPECT_EQ(Bar(4).GetEndBarline()->GetKind(), CBarlineChunk::Final); }}});
 }
 
+TEST_F(PasteTest, OneMoreChorusEndsThePieceInPlaceOfTheOneBefore)
+{
+    using Line = CBarlineChunk;
+    BuildPart(1, 4);
+    for (int bar = 0; bar < 4; ++bar)
+        AddNote(Measure(0, bar), 9000, duration::Whole, bar);
+    Bar(3).GetEndBarline()->SetParam(Line::KindParam, Line::Final);
+    for (const auto& [firstCopied, between] : {std::pair(2, Line::Single), {0, Line::Final}}) { // or the whole piece
+        Part().DeselectAll();
+        for (int bar = firstCopied; bar < 4; ++bar)
+            Measure(0, bar).SelectMeasure();
+        ScoreClipboard clipboard;
+        clipboard.CopySelection(Part(), true, true);
+        clipboard.SetShowPasteDialog(false);
+        clipboard.options.insertBars = true;
+        clipboard.options.beforeBarline = false;
+        CheckEach({{"at the end", [&] { clipboard.PasteBars(Part(), 4, edit, false, [] { return false; }); },
+                    [&, kind = between] {
+                        EXPECT_EQ(Bar(3).GetEndBarline()->GetKind(), kind);
+                        EXPECT_EQ(Manager().GetLastSystem()->GetEndBarline()->GetKind(), Line::Final);
+                    }}});
+    }
+}
+
 TEST_F(PasteTest, ChordNamesGetNoDiagramsInAnotherScore)
 {
     BuildPart(1, 1);

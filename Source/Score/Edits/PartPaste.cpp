@@ -805,6 +805,8 @@ private:
             startSigns.RepeatAsOftenAsFrom(*source.GetFirstSystem()->GetStartBarline());
         }
         startSigns.WriteTo(transaction, start);
+        const bool isAppended =
+            options.insertBars && firstIndex > 0 && firstIndex + source.GetSystemCount() == target.GetSystemCount();
         const bool standsBetweenPieces = DividesPieces(start);
         for (const auto& bar : source.GetSystems()) {
             CBarlineChunk& end = *target.GetSystem(firstIndex + bar->GetIndex())->GetEndBarline();
@@ -815,13 +817,17 @@ private:
             BarlineSigns signs(end);
             signs.AddEndOf(*bar->GetEndBarline());
             const bool wasEndOfPiece = bar->GetEndBarline()->GetKind() == CBarlineChunk::Final;
-            if (wasEndOfPiece && !standsBetweenPieces && end.GetFollowingBar() != nullptr && !options.structureCopy)
-                signs.ChangeEnd(end.GetKind()); // The music goes on there now.
+            const bool goesOn = end.GetFollowingBar() != nullptr && !standsBetweenPieces;
+            // One more chorus only ends the piece in place of the music before it, whose final barline moves there.
+            const bool endsSamePiece =
+                isAppended && bar->GetNextSystem() == nullptr && standsBetweenPieces && !context.beginsPiece;
+            if (wasEndOfPiece && (goesOn || endsSamePiece) && !options.structureCopy)
+                signs.ChangeEnd(end.GetKind());
             if (bar->GetNextSystem() != nullptr)
                 signs.AddStartOf(*bar->GetEndBarline());
             signs.WriteTo(transaction, end);
         }
-        if (options.insertBars && firstIndex > 0 && firstIndex + source.GetSystemCount() == target.GetSystemCount())
+        if (isAppended)
             target.MoveFinalBarlineToEnd(transaction, start);
     }
 

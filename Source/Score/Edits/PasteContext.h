@@ -85,6 +85,9 @@ public:
     /// All staves that show in those bars were copied. Then what is replaced goes from all staves too.
     bool copiesWholeBars = false;
 
+    /// Whether the copied music begins where a piece does. Otherwise it is a part of one, which ends once.
+    bool beginsPiece = true;
+
     KeptPitches pitches;
     OrnamentNotes ornaments;
     std::unordered_map<int32_t, ScoreIdPath> pastedSpanners; ///< by the ids of the copy's spanners

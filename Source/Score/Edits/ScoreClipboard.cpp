@@ -140,6 +140,7 @@ CPart& ScoreClipboard::TakeCopy(CPart& part)
     heldNotes.clear();
     staffOrigins.clear();
     cutLines = {};
+    beginsPiece = true;
     return copy;
 }
 
@@ -293,7 +294,7 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
                                                          wasSelected, isEmpty});
     }
 
-    const bool hasStartOfPiece = BeginsPiece(part, copy);
+    beginsPiece = BeginsPiece(part, copy);
     const ScoreUpdates::Pause pause(copy.GetScore());
     cutLines = CutLinesToCopy(transaction, copy);
     if (removeEmptyStaves)
@@ -304,7 +305,7 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
     }
     if (removeEmptyEdgeBars)
         copy.RemoveEmptyEdgeBars(transaction);
-    DropHalfRepeats(transaction, copy, hasStartOfPiece);
+    DropHalfRepeats(transaction, copy, beginsPiece);
 }
 
 void ScoreClipboard::LeaveHeadings()

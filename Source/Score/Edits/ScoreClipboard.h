@@ -99,6 +99,7 @@ private:
     std::unordered_set<int32_t> titlesOfPieces; ///< and names beside them, over pieces that follow others
     TitlesOfLaterPieces placesOfTitles;
     bool beginsPage = false; ///< the later piece whose title the copy has
+    bool beginsPiece = true; ///< See PasteContext.
     CutLines cutLines;
     // See PasteContext
     std::unordered_map<int32_t, int32_t> startTimes;

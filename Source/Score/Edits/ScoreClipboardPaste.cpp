@@ -677,6 +677,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     context.copiesWholeBars = measures.areWholeBars;
     context.headings = headings;
     context.titlesOfPieces = titlesOfPieces;
+    context.beginsPiece = beginsPiece;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), target, context);
     tables.MergeInstruments();
     std::optional<PageRefill> pages;
