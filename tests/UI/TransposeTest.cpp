@@ -218,6 +218,34 @@ TEST_F(TransposeTest, MusicInSeveralKeysMovesAsOne)
     }
 }
 
+TEST_F(TransposeTest, AnInstrumentThatTransposesOtherwiseGetsTheKeyWithFewerSigns)
+{
+    constexpr int Singer = 0, Saxophone = 1, ToE = 3; // from G; the saxophone reads E, and would have to read C sharp
+    Bars().GetStaff(Saxophone)->GetVoiceInstrument(0).SetTranspose(-9);
+    Measure(Singer, 0).SetKeySignatureWithUndo(Edit(), 1, false);
+    Measure(Saxophone, 0).SetKeySignatureWithUndo(Edit(), 4, false);
+    TransposeOptions options;
+    options.keyChange = ToE;
+    for (const bool isAlone : {false, true}) {
+        const std::vector<int> wanted = Pitches(-3);
+        std::vector<CMeasure*> measures;
+        for (int bar = 0; bar < Bars().GetSystemCount(); ++bar) {
+            if (!isAlone)
+                measures.push_back(&Measure(Singer, bar));
+            measures.push_back(&Measure(Saxophone, bar));
+        }
+        {
+            const EditLevel step(Edit(), undo::Transpose);
+            TransposeJob job(Edit(), measures, options);
+            for (const auto& stage : job.GetStages())
+                stage();
+        }
+        EXPECT_EQ(KeyOf(0), isAlone ? 7 : -5) << "his own key is as the user has chosen it";
+        EXPECT_EQ(Pitches(), wanted);
+        History().Undo();
+    }
+}
+
 TEST_F(TransposeTest, AccidentalsInParenthesesSayTheSameOfTheNewNotes)
 {
     using Note = CNoteChunk;

@@ -19,6 +19,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
+#include "Score/Edits/SoundingPitch.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Measure.h"
@@ -252,8 +253,24 @@ int TransposeJob::GetNewKey(const CMeasure& measure) const
 {
     if (options.changeKind == TransposeOptions::Instrument && Covers(measure))
         return KeyForInstrument(FindKeyOfMusic(measure), options.semitones);
-    const bool changes = options.changeKind == TransposeOptions::Key && Covers(measure);
-    return NormalizeKey(FindKeyOfMusic(measure) + (changes ? options.keyChange : 0));
+    const bool changes = options.changeKind == TransposeOptions::Key && options.keyChange != 0 && Covers(measure);
+    const int key = NormalizeKey(FindKeyOfMusic(measure) + (changes ? options.keyChange : 0));
+    const bool canBeSimpler = changes && std::abs(key) > SemitonesInOctave / 2 && FollowsOtherInstrument(measure);
+    return canBeSimpler ? key + (key < 0 ? SemitonesInOctave : -SemitonesInOctave) : key;
+}
+
+/// The user chooses the key of one instrument. Those that transpose otherwise must not get C sharp for their D flat.
+bool TransposeJob::FollowsOtherInstrument(const CMeasure& measure) const
+{
+    const CMeasure* model = FindFirstWithKey();
+    return model != nullptr && GetTransposition(measure.GetStaff(), 0) != GetTransposition(model->GetStaff(), 0);
+}
+
+const CMeasure* TransposeJob::FindFirstWithKey() const
+{
+    const auto first = std::find_if(measures.begin(), measures.end(),
+                                    [](const CMeasure* measure) { return IsPitchedStaff(measure->GetStaff()); });
+    return first == measures.end() ? nullptr : *first;
 }
 
 TransposeInterval TransposeJob::GetInterval(const CMeasure& measure) const
@@ -274,12 +291,11 @@ TransposeInterval TransposeJob::GetInterval(const CMeasure& measure) const
 /// step up leads to E, and from C to D flat.
 TransposeInterval TransposeJob::GetIntervalOfKeyChange(int fromKey, int toKey) const
 {
-    const auto first = std::find_if(measures.begin(), measures.end(),
-                                    [](const CMeasure* measure) { return IsPitchedStaff(measure->GetStaff()); });
-    const int firstKey = first == measures.end() ? fromKey : FindKeyOfMusic(**first);
-    const TransposeInterval ofFirst =
-        IntervalBetweenKeys(firstKey, NormalizeKey(firstKey + options.keyChange), options.moveNotes);
-    return fromKey == firstKey || options.moveNotes == MoveNotes::Not
+    const CMeasure* first = FindFirstWithKey();
+    const int firstKey = first == nullptr ? fromKey : FindKeyOfMusic(*first);
+    const int newFirstKey = NormalizeKey(firstKey + options.keyChange);
+    const TransposeInterval ofFirst = IntervalBetweenKeys(firstKey, newFirstKey, options.moveNotes);
+    return (fromKey == firstKey && toKey == newFirstKey) || options.moveNotes == MoveNotes::Not
                ? ofFirst
                : IntervalForInstrument(ofFirst.semitones, fromKey, toKey);
 }

@@ -91,6 +91,8 @@ private:
     bool Covers(const CMeasure& measure) const { return covered.count(&measure) != 0; }
     bool CoversVoice(int voice) const { return options.voice == TransposeOptions::AllVoices || options.voice == voice; }
     int GetNewKey(const CMeasure& measure) const;
+    bool FollowsOtherInstrument(const CMeasure& measure) const;
+    const CMeasure* FindFirstWithKey() const;
     TransposeInterval GetInterval(const CMeasure& measure) const;
     TransposeInterval GetIntervalOfKeyChange(int fromKey, int toKey) const;
     int32_t GetNewPosition(const CMeasure& shownIn, int32_t eventPosition, int32_t position, int steps) const;
