@@ -560,6 +560,8 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
     if (makesRoom && isFree)
         setter.LiftPedals(range.start);
     PasteRepetitions(part, targets, range, repetitions, setter, sounds);
+    if (makesRoom && isFree)
+        setter.PressBehindLifts();
     if (isFree && holdsBars && targets.front() != nullptr)
         musicBehind.ResumeTempo(transaction, part, range.end);
     if (isFree && HoldsMusic())

@@ -261,6 +261,26 @@ TEST_F(ArrangedSoundTest, StaysForTheOtherHandOfAPiano)
     }
 }
 
+/// The pedal is lifted where the bars come in, on the track that tells the program. That of the other hand lies above.
+TEST_F(ArrangedSoundTest, HasThePedalThatNewBarsPressAtTheirStart)
+{
+    constexpr int Copied = 1;
+    MidiComposer file;
+    file.Track().Metre(0, 4, 2);
+    for (const bool isLeftHand : {false, true}) {
+        file.Track();
+        file.At(isLeftHand ? 0 : Copied * BarTicks, isLeftHand ? std::vector{0xC1, 5} : std::vector{0xB1, 64, 127});
+        for (int bar = 0; bar < 4; ++bar)
+            file.Note(bar * BarTicks, 100, 40 + 10 * isLeftHand + bar, 1, 80);
+    }
+    Open(file.Finish());
+    const Sounds original = Listen();
+    Select({1, 2}, Copied, 1);
+    ASSERT_TRUE(clipboard.CopyPart(Part()));
+    ASSERT_TRUE(clipboard.Paste(Part(), {(Copied + 1) * BarTicks, clipboard.GetFirstTrack(), 1, Mode::MakeRoom}));
+    EXPECT_EQ(Listen(), original);
+}
+
 TEST_F(ArrangedSoundTest, ComesAlongFromAnotherFile)
 {
     constexpr int FirstNumber = 600;

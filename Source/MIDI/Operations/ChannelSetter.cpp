@@ -37,6 +37,11 @@ bool IsPedalOf(const CMidiTrackEvent& event, const CMidiInstrument::PortAndChann
            GetOutputOf(*event.GetInstrument()) == channel;
 }
 
+bool IsLift(const CMidiTrackEvent* pedal)
+{
+    return static_cast<const CMidiControlEvent*>(pedal)->GetValue() < controller::LeastPressedPedal;
+}
+
 /// From the start to before the end.
 std::vector<CMidiTrackEvent*> CollectPedals(const CMidiPart& part, const CMidiInstrument::PortAndChannel& channel,
                                             int32_t start, int32_t end)
@@ -187,6 +192,20 @@ void ChannelSetter::LiftPedals(int32_t time)
         const auto pedal = state.GetSettings().find(controller::Sustain);
         if (pedal != state.GetSettings().end() && pedal->second > 0)
             Change(channel, time, {{controller::Sustain, 0}}, state.GetProgram());
+    }
+}
+
+/// Of events at the same time, those of the upper track are heard first.
+void ChannelSetter::PressBehindLifts()
+{
+    for (const auto& [channel, track] : tracks) {
+        const std::vector<CMidiTrackEvent*> pedals = CollectPedals(part, channel, liftedAt, liftedAt + 1);
+        const auto lift = std::find_if(pedals.begin(), pedals.end(), IsLift);
+        if (lift == pedals.begin() || lift == pedals.end())
+            continue;
+        (*lift)->DeleteWithUndo(transaction);
+        InsertMidiControlEventWithUndo(transaction, *pedals.front()->GetMeasure(), pedals.front()->GetInstrument(),
+                                       pedals.front()->GetTimeOffset(), controller::Sustain, 0);
     }
 }
 

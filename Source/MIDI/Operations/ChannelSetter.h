@@ -37,6 +37,8 @@ public:
     /// Leads into pasted bars, from the states of their channel at that time and when its player comes in.
     void Open(const ChannelEntrance& entrance, int32_t time, const ChannelState& now, const ChannelState& early);
     void LiftPedals(int32_t time); ///< where new bars part the music
+    /// When those bars have their own pedals: each is pressed behind that lift, on whichever tracks the two stand.
+    void PressBehindLifts();
     /// Gives the music from a time on the states that it had, behind new music from that start on. Where no note is
     /// left, only pedals, bends and the like end.
     void Resume(int32_t start, int32_t time, ChannelStates wanted);
