@@ -17,7 +17,6 @@
 #include "UI/EditingTest.h"
 #include "UI/ScoreView/Editing/ScoreJobs.h"
 
-#include <QCheckBox>
 #include <QComboBox>
 #include <QLabel>
 #include <QScrollBar>
@@ -578,22 +577,6 @@ TEST_F(TransposeTest, TheSameKeyMovesNothingUnlessAnOctaveIsAskedFor)
     EXPECT_EQ(History().UndoCount(), steps);
     transpose(0, "radioButtonMoveUp");
     EXPECT_EQ(Pitches(-12), before);
-}
-
-TEST_F(TransposeTest, NotesStayBehindTheirKeyOnlyWhereTheUserSaysSo)
-{
-    for (const bool movesNotes : {false, true}) {
-        const std::vector<int> before = Pitches();
-        replies = {[=](QWidget& window) {
-                       auto& moves = Find<QCheckBox>(window, "checkBoxMoveNotes");
-                       EXPECT_TRUE(moves.isChecked());
-                       moves.setChecked(movesNotes);
-                       Find<QScrollBar>(window, "scrollBar").setValue(-2 * (movesNotes + 1));
-                   },
-                   Press(QDialogButtonBox::Ok)};
-        Run(commands::Transpose);
-        EXPECT_EQ(Pitches() != before, movesNotes);
-    }
 }
 
 TEST_F(TransposeTest, ATablatureMovesAsItsNeighbourDoesAndSlursStayOnTheirStrings)

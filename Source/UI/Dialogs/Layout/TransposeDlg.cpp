@@ -324,7 +324,7 @@ void CTransposeDlg::LoadSettings()
         bits >>= 1;
     }
     const auto direction = MoveNotes(settings.GetInt(app_setting::TransposeMoveNotes));
-    form->checkBoxMoveNotes->setChecked(true);
+    form->checkBoxMoveNotes->setChecked(direction != MoveNotes::Not);
     form->radioButtonMoveUp->setChecked(direction == MoveNotes::Up);
     form->radioButtonMoveDown->setChecked(direction == MoveNotes::Down);
     form->spinBoxNSteps->setValue(settings.GetInt(app_setting::TransposeSemitones));
@@ -341,9 +341,7 @@ void CTransposeDlg::SaveSettings() const
         bits |= int32_t(option->isChecked()) << place++;
     settings.SetInt(app_setting::TransposeOptions, bits);
     settings.SetInt(app_setting::TransposeKind, options.changeKind);
-    // A key without its notes is meant for one score only: in the next one all would sound wrong.
-    if (options.moveNotes != MoveNotes::Not)
-        settings.SetInt(app_setting::TransposeMoveNotes, int32_t(options.moveNotes));
+    settings.SetInt(app_setting::TransposeMoveNotes, int32_t(options.moveNotes));
     settings.SetInt(app_setting::TransposeSemitones, options.semitones);
     settings.SetInt(app_setting::TransposeOctaves, options.octaves);
     settings.SetInt(app_setting::TransposeStrategy, int32_t(options.strategy));
