@@ -4,6 +4,8 @@
 #include "Recognition/localisation/StaffOfMark.h"
 #include "Recognition/localisation/TextQueries.h"
 #include "Recognition/marks/Articulations.h"
+#include "Recognition/ocr/LineKinds.h"
+#include "Recognition/ocr/OcrTexts.h"
 
 #include <cstdlib>
 
@@ -39,6 +41,19 @@ bool IsTurn(const CRunLengthImage& image, const CRect& box)
     return isEven(upperLeft, lowerRight) && isEven(upperRight, lowerLeft);
 }
 
+/// "ro" in fat print. Of a turn beside a verse, the text engine makes a word with signs and digits in it.
+bool IsSungSyllable(const CLocMgrSet& set, CPoint middle)
+{
+    const auto isSyllable = [&](const SymbolResult& word) {
+        CString letters = std::string(WithoutPunctuation(std::string_view(word.Recognized)));
+        letters.ReplaceAll("-", ""); // of "ca-ro"
+        return word.rect.Contains(middle) && CountLettersWithAccented(letters) == CountCharacters(letters);
+    };
+    return std::any_of(set.TextLines().begin(), set.TextLines().end(), [&](const LineResult& line) {
+        return std::any_of(line.begin(), line.end(), isSyllable) && ReadsLikeVerse(line);
+    });
+}
+
 /// The note below the sign, or the one before it.
 CLocStem* NoteOfTurn(StaffLocData& staff, const CRect& turn)
 {
@@ -64,7 +79,7 @@ void FindTurns(CLocMgrSet& set, const std::vector<Rect16>& glyphs)
         const double width = glyph.Width(), height = glyph.Height(), s = staff.context.Space();
         if (width < NarrowestTurn * s || width > WidestTurn * s || height < LowestTurn * s ||
             height > HighestTurn * s || width < LeastSlimness * height || width > MostSlimness * height ||
-            LiesInWord(set, glyph) || LiesInRowOfVerse(set, glyph.Center()) || !IsTurn(set.Image(), glyph))
+            LiesInWord(set, glyph) || IsSungSyllable(set, glyph.Center()) || !IsTurn(set.Image(), glyph))
             continue;
         CLocStem* const stem = NoteOfTurn(staff, glyph);
         if (stem == nullptr)

@@ -1102,10 +1102,13 @@ TEST_F(RecognizedMusic, OpenHeadsOnLedgerLinesAndLettersOfSungWordsAreNoHairpins
     }
 }
 
-/// Fat print makes digits of "i", "a" and "e", and on a soft scan "ro" has the shape of a turn.
+/// Fat print makes digits of "i", "a" and "e", and on a soft scan "ro" has the shape of a turn. A real one may stand as
+/// high as the words.
 TEST_F(RecognizedMusic, SyllablesAreNoFingeringsAndNoTurnsOfTheStaffBelow)
 {
-    for (const char* name : {"pages/sung-vowels.fat", "recognition/syllable-like-turn"}) {
+    for (const auto& [name, expectedTurns] : {std::pair("pages/sung-vowels.fat", 0),
+                                              {"recognition/syllable-like-turn", 0},
+                                              {"pages/turns-beside-verse", 1}}) {
         const CRecogItem page{CString(std::string(TEST_DATA "/") + name + ".tif")};
         const RecognizedScore result({{{"", {page}}}});
         int notes = 0, texts = 0, turns = 0;
@@ -1118,7 +1121,8 @@ TEST_F(RecognizedMusic, SyllablesAreNoFingeringsAndNoTurnsOfTheStaffBelow)
                         ++notes, turns += stem->GetArticulations().turn != 0;
             }
         EXPECT_GT(notes, 0) << name;
-        EXPECT_EQ(texts + turns, 0) << name;
+        EXPECT_EQ(texts, 0) << name;
+        EXPECT_EQ(turns, expectedTurns) << name;
     }
 }
 
