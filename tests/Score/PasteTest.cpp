@@ -415,11 +415,21 @@ TEST_F(PasteTest, OneMoreChorusEndsThePieceInPlaceOfTheOneBefore)
         clipboard.SetShowPasteDialog(false);
         clipboard.options.insertBars = true;
         clipboard.options.beforeBarline = false;
-        CheckEach({{"at the end", [&] { clipboard.PasteBars(Part(), 4, edit, false, [] { return false; }); },
-                    [&, kind = between] {
-                        EXPECT_EQ(Bar(3).GetEndBarline()->GetKind(), kind);
-                        EXPECT_EQ(Manager().GetLastSystem()->GetEndBarline()->GetKind(), Line::Final);
-                    }}});
+        const auto paste = [&] { clipboard.PasteBars(Part(), 4, edit, false, [] { return false; }); };
+        const auto check = [&, kind = between] {
+            EXPECT_EQ(Bar(3).GetEndBarline()->GetKind(), kind);
+            EXPECT_EQ(Manager().GetLastSystem()->GetEndBarline()->GetKind(), Line::Final);
+        };
+        CheckEach({{"at the end", paste, check},
+                   {"behind a last ending",
+                    [&] {
+                        Bar(1).GetStartBarline()->SetEndingNumbersWithUndo(edit, 1);
+                        Bar(1).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+                        Bar(1).GetEndBarline()->SetEndingNumbersWithUndo(edit, 2);
+                        Bar(3).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+                        paste();
+                    },
+                    check}});
     }
 }
 

@@ -819,8 +819,8 @@ private:
             const bool wasEndOfPiece = bar->GetEndBarline()->GetKind() == CBarlineChunk::Final;
             const bool goesOn = end.GetFollowingBar() != nullptr && !standsBetweenPieces;
             // One more chorus only ends the piece in place of the music before it, whose final barline moves there.
-            const bool endsSamePiece =
-                isAppended && bar->GetNextSystem() == nullptr && standsBetweenPieces && !context.beginsPiece;
+            const bool endsSamePiece = isAppended && bar->GetNextSystem() == nullptr && !context.beginsPiece &&
+                                       start.GetKind() == CBarlineChunk::Final;
             if (wasEndOfPiece && (goesOn || endsSamePiece) && !options.structureCopy)
                 signs.ChangeEnd(end.GetKind());
             if (bar->GetNextSystem() != nullptr)
