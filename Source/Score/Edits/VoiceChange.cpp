@@ -164,7 +164,7 @@ public:
         for (CDurationChunk* chunk : leaving) {
             const Value value = Value::Of(*chunk);
             move(*chunk);
-            if (staysInUse && value.event->IsVoiceFree(from) && !IsBehindFullVoice(value.span))
+            if (staysInUse && value.event->IsVoiceFree(from))
                 InsertRestFor(transaction, value, from);
         }
         for (const NeededTuplet& needed : tuplets) {
@@ -224,17 +224,6 @@ private:
                 reached = std::max(reached, span.end);
         }
         return reached + TupletRounding >= gap.end;
-    }
-
-    /// What stood there was too much in the bar, so nothing has to keep its time.
-    bool IsBehindFullVoice(const Span& span) const
-    {
-        if (!measure.GetSystem().FollowsMetre() || measure.GetTimeSignature() == nullptr ||
-            span.start + TupletRounding < measure.GetMeasureLength())
-            return false;
-        const std::vector<CDurationChunk*> left = CollectVoice(measure, from);
-        return std::none_of(left.begin(), left.end(),
-                            [&](const CDurationChunk* chunk) { return Span::Of(*chunk).start >= span.start; });
     }
 
     /// Rests that have made way for it stay visible.

@@ -4,7 +4,6 @@
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/UndoTexts.h"
-#include "Score/Edits/VoiceChange.h"
 #include "Score/Notes/ChordFixture.h"
 #include "Score/ShortScore.h"
 #include "Score/TimedVoice.h"
@@ -243,22 +242,6 @@ TEST_F(VoiceRoomTest, ABarOfOneVoiceIsWrittenForTwoWhereASecondOneIsStillToCome)
                         [&, row, bar] { EXPECT_EQ(IsWrittenForTwoSingers(Measure(0, bar)), row.isExpected); }});
     }
     CheckEach(rows);
-}
-
-TEST_F(VoiceRoomTest, ANoteBehindAFullBarLeavesNoRestThereWhenItChangesItsVoiceAndGoes)
-{
-    Bar(0).SetTimeSignatureWithUndo(edit, 4, 4);
-    Write(0, 0, {Quarter, Quarter, Quarter, Quarter, Quarter});
-    Measure(0, 0).UpdateVoices(edit);
-    ASSERT_TRUE(Measure(0, 0).HasDurationError());
-    MoveToVoiceWithUndo(edit, *Notes().back().chunk, 1);
-    const std::vector<TimedVoice> notes = Notes();
-    const auto moved =
-        std::find_if(notes.begin(), notes.end(), [](const TimedVoice& note) { return note.chunk->GetVoice() == 1; });
-    ASSERT_NE(moved, notes.end());
-    Delete(*moved->chunk);
-    EXPECT_EQ(ListVoices(), " 0+4 4+4 8+4 12+4 & & &");
-    EXPECT_FALSE(Measure(0, 0).HasDurationError());
 }
 
 TEST_F(VoiceRoomTest, ARandomUserMovesNoOtherNote)
