@@ -374,8 +374,8 @@ public:
             if (standsBetweenSections)
                 BarlineSigns::MoveStartOfSection(transaction, *target.GetSystem(firstIndex)->GetStartBarline(),
                                                  *next->GetStartBarline());
-            // The first barline of the score follows the first of the new bars.
-            if (next != nullptr && firstIndex == 0 && source.GetSystemCount() > 1)
+            // The first barline of the score follows the first of the new bars, unless it has to come behind them all.
+            if (next != nullptr && firstIndex == 0 && source.GetSystemCount() > 1 && !options.beforeBarline)
                 BarlineSigns::MoveStartOfSection(transaction, *target.GetFirstSystem()->GetEndBarline(),
                                                  *next->GetStartBarline());
             if (!options.structureCopy)
