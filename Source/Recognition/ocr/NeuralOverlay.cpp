@@ -398,20 +398,24 @@ private:
         return HoldsMarkOfVerseAbove(symbol) || HoldsLetterOfVerseBelow(box) || HoldsLettersAboveEachOther(box);
     }
 
+    /// The lower one may be the number of a tuplet. Letters of a chord above it that touch are unread as yet.
     bool HoldsLettersAboveEachOther(const CRect& box) const
     {
         const int highest = 3 * box.Height() / 4;
-        const auto isLetterWithin = [&](const SymbolResult& letter) {
-            return IsLetter(letter) && letter.rect.left >= box.left - 1 && letter.rect.right <= box.right + 1 &&
+        const auto isWithin = [&](const SymbolResult& letter) {
+            return letter.rect.left >= box.left - 1 && letter.rect.right <= box.right + 1 &&
                    3 * letter.rect.Height() > box.Height() && letter.rect.Height() <= highest;
         };
-        return HasNear(box,
-                       [&](const SymbolResult& letter) {
-                           return isLetterWithin(letter) && std::abs(letter.rect.top - box.top) <= 1;
-                       }) &&
-               HasNear(box, [&](const SymbolResult& letter) {
-                   return isLetterWithin(letter) && std::abs(letter.rect.bottom - box.bottom) <= 1;
-               });
+        const auto isNumber = [](const SymbolResult& symbol) {
+            return symbol.IsAccepted() && std::isdigit(uint8_t(symbol.Recognized[0])) != 0;
+        };
+        return HasNear(box, [&](const SymbolResult& lower) {
+            return (IsLetter(lower) || isNumber(lower)) && isWithin(lower) &&
+                   std::abs(lower.rect.bottom - box.bottom) <= 1 && HasNear(box, [&](const SymbolResult& upper) {
+                       return (IsLetter(upper) || (isNumber(lower) && upper.IsRejected())) && isWithin(upper) &&
+                              std::abs(upper.rect.top - box.top) <= 1;
+                   });
+        });
     }
 
     /// A full stop or a small letter above a stroke looks like the dot of an "i" or a "j", but that is nearer.

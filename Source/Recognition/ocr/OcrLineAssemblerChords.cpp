@@ -70,6 +70,8 @@ bool MayFollowInName(const CString& before, const CString& part)
         return IsOneOf(part, "#%bm/");
     if (IsOneOf(before, "#%b"))
         return part.FindAnyOf("/mos+5679") == 0;
+    if (before == "d" || before == "i") // of "dim"
+        return part == (before == "d" ? "i" : "m");
     return (IsOneOf(before, "m679") && part == "/") || (IsOneOf(before, "79") && IsOneOf(part, "#%b"));
 }
 
@@ -101,7 +103,7 @@ SymbolList CutIntoParts(CCharRecognizer& recognizer, const SymbolResult& whole, 
         // A stroke may hold the foot of its neighbour.
         const bool isWornStroke = piece.Recognized.IsEmpty() && piece.Alternative == "/";
         part.Recognized = isWornStroke ? piece.Alternative : piece.Recognized;
-        if (part.Recognized != "/" && part.rect.Width() < NarrowestSign * whole.rect.Height())
+        if (!IsOneOf(part.Recognized, "/i") && part.rect.Width() < NarrowestSign * whole.rect.Height())
             part.Recognized = "";
         part.Group = SymbolGroup::SecondReading;
         part.Guess = part.Alternative = "";
@@ -115,7 +117,7 @@ SymbolList CutIntoParts(CCharRecognizer& recognizer, const SymbolResult& whole, 
     std::sort(columns.begin(), columns.end());
     for (const auto& [ink, column] : columns) {
         const bool isNarrow = column - box.left < NarrowestSign * box.Height();
-        if (isNarrow && !MayFollowInName(before, "/"))
+        if (isNarrow && !MayFollowInName(before, "/") && !MayFollowInName(before, "i"))
             continue;
         const SymbolResult first = partAt(box.left, column);
         if (!MayFollowInName(before, first.Recognized))

@@ -768,7 +768,7 @@ TEST(NeuralOverlay, ALetterAboveTheNextVerseIsNoDotOfIt)
     EXPECT_EQ(symbols[1].Recognized, "J");
 }
 
-/// Of two verses that stand close
+/// Of two verses that stand close, or of a chord whose letters touch and the number of a triplet
 TEST(NeuralOverlay, WhatStandsAboveEachOtherIsNotOneLetter)
 {
     const struct
@@ -784,6 +784,7 @@ TEST(NeuralOverlay, WhatStandsAboveEachOtherIsNotOneLetter)
          {68, 96, 10, 20},
          ':'},
         {{{{50, 70, 70, 100}, "p", {}, 1}, {{52, 104, 72, 124}, "a", {}, 1}}, {50, 70, 22, 54}, 'g'},
+        {{{{50, 70, 115, 107}, "*", {}, -1}, {{88, 125, 108, 155}, "3", {}, 1}}, {50, 70, 65, 85}, 'g'},
     };
     for (const auto& test : cases) {
         SymbolList symbols = test.symbols;

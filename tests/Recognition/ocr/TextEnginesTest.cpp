@@ -236,6 +236,8 @@ TEST_F(TextEngine, ChordsWhoseLettersTouchKeepAllTheirSigns)
         {"touching-sharps.tif", // which were cut in the wrong places
          {"1.1 F7/D", "1.1 Gb7/D", "1.2 G#/G#", "1.2 A/Db", "1.3 Abm/D", "1.3 Ab/G#", "1.4 A#m/C#", "1.4 F7/G",
           "1.5 D#/Gb", "1.5 Bb7/Eb", "1.6 A#7/C", "1.6 G/C", "1.7 D#m/A", "1.7 D#/Gb"}},
+        {"touching-letters.tif", // above the number of a triplet
+         {"1.1 Daug7", "1.2 F#dim/G", "1.2 Gm"}},
         {"raised-figures.tif",
          {"1.1 F#m7", "1.1 C#7(b9)", "1.2 D#7(#9)", "1.2 Bb13", "1.3 Gbm9", "1.3 EM9", "1.4 G7(b5)", "1.4 F#7(#5)",
           "1.5 Ddim7", "1.5 Eb6/9", "1.6 Fsus2", "1.6 Bb7sus4", "1.7 Abm11", "1.7 A9"}},
