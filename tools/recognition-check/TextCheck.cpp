@@ -36,7 +36,8 @@ const char* const Usage = R"(usage: text-check score|lines|ink|dump ENGINE DICTI
                 no chords     the line isn't searched for chords, as too few of its words are like names
                 other engine  what tesseract reads where ours is in doubt, and why that is refused
   ink         adds the ink of each name of a chord that couldn't be read, as the engines see it
-  dump        adds all that the engine knows of them, in pixels of the page that was read: a coarse one is enlarged
+  dump        adds all that the engine knows of them, in pixels of the page that was read: a coarse one is enlarged.
+              Ours begins with what it and the networks have seen, each alone, before that was merged.
   compare     tells which syllables, chords, texts and expressions of the scores have changed, page by page. Run it
               before a change, when it keeps them in FOLDER, and again after it.
   ENGINE      0 our own, 2 tesseract

@@ -11,6 +11,7 @@
 #include "Recognition/ocr/OcrLineAssembler.h"
 #include "Recognition/ocr/TesseractApi.h"
 #include "Recognition/ocr/Umlauts.h"
+#include "Recognition/page/RectGeometry.h"
 #include "Recognition/page/RunLengthImage.h"
 #include "Recognition/staves/StaffTable.h"
 
@@ -18,6 +19,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <sstream>
 #include <tuple>
 
 namespace vx {
@@ -207,7 +209,27 @@ void CVXOcr::TakeNeuralSymbols(const std::vector<NeuralSymbols>& seen, const std
         std::remove_copy_if(ofRegion.begin(), ofRegion.end(), std::back_inserter(textSymbols), isCrossed);
     std::stable_sort(textSymbols.begin(), textSymbols.end(),
                      [](const auto& a, const auto& b) { return std::tie(a->x, a->y) < std::tie(b->x, b->y); });
+    seenByUs = SymbolResults();
     MergeNeuralSymbols(SymbolResults(), textSymbols);
+    seenByNetworks = std::move(textSymbols);
+}
+
+std::string CVXOcr::Dump()
+{
+    std::ostringstream out;
+    out.precision(2);
+    out << "Seen by us[" << seenByUs.size() << "]:\n";
+    for (const SymbolResult& symbol : seenByUs)
+        out << "  ours: " << RectText(RectToXYWH(symbol.rect)) << ' ' << symbol.Recognized.ToStdString() << '\n';
+    out << "Seen by the networks[" << seenByNetworks.size() << "]:\n";
+    for (const auto& symbol : seenByNetworks) {
+        out << "  theirs: " << RectText(*symbol);
+        for (const trevakin::RankedSymbol& candidate : symbol->ranking)
+            if (const CString text = NeuralClassText(candidate.code); !text.IsEmpty())
+                out << ' ' << text.ToStdString() << ' ' << candidate.probability;
+        out << '\n';
+    }
+    return out.str() + CTextOcr::Dump();
 }
 
 /// Two specks above a letter make an umlaut, and a worn "B" a sharp s, even in an English text.

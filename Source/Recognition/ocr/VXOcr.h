@@ -21,6 +21,7 @@ public:
     void RecognizeWord(const OcrPageImages& page, const CRect& rect) override;  ///< as a single character
     int RecognizeNumber(const OcrPageImages& page, const CRect& rect) override; ///< as a single digit
     void CompleteLines() override { doubtfulWords.PutInto(recognizer.results); }
+    std::string Dump() override;
 
 private:
     OcrResults& Results() override { return recognizer.results; }
@@ -35,6 +36,10 @@ private:
     DoubtfulWords doubtfulWords;
     CImage reference; // the part of the page that is being read, with its ink set
     CCharRecognizer recognizer;
+
+    // What each has read on the page before that was merged; only for the dump
+    SymbolList seenByUs;
+    NeuralSymbols seenByNetworks;
 };
 
 } // namespace vx
