@@ -5,7 +5,9 @@
 #include "Score/Chunks/Signs/GuitarChunkData.h"
 
 #include <algorithm>
+#include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -234,6 +236,24 @@ const std::vector<std::string>& UsualNames()
     return names;
 }
 
+/// Each character of a name with the one behind it. All roots are a "C" there.
+std::set<std::pair<char, char>> CollectNeighbours()
+{
+    std::vector<std::string> names = UsualNames();
+    for (const char* const sign : {"", "#", "%"})
+        for (const auto& [read, quality] : ChordQualities)
+            names.push_back(sign + std::string(read));
+    std::set<std::pair<char, char>> neighbours;
+    for (const std::string& name : names) {
+        if (name.find('-') != name.npos) // "augmented-ninth", which would let half the alphabet in
+            continue;
+        const std::string whole = 'C' + name + "/C";
+        for (size_t i = 0; i + 1 < whole.size(); ++i)
+            neighbours.emplace(whole[i], whole[i + 1]);
+    }
+    return neighbours;
+}
+
 /// Where the bass begins, with its stroke, which may look like a "1" or an "l"; the end of the text without one.
 size_t FindBass(std::string_view text)
 {
@@ -259,6 +279,13 @@ std::string FindMeantName(std::string_view text)
 }
 
 } // namespace
+
+bool MayFollowInChord(char before, char character)
+{
+    static const std::set<std::pair<char, char>> neighbours = CollectNeighbours();
+    const auto kindOf = [](char each) { return IsChordRoot(each) || each == 'c' ? 'C' : each == 'b' ? '%' : each; };
+    return neighbours.count({kindOf(before), kindOf(character)}) > 0;
+}
 
 bool ReadChordName(std::string name, CGuitarChunkData& chord)
 {

@@ -2,6 +2,7 @@
 
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/ocr/CharRecognizer.h"
+#include "Recognition/ocr/ChordSuffix.h"
 #include "Recognition/ocr/OcrLineAssembler.h"
 #include "Recognition/ocr/OcrTexts.h"
 
@@ -64,15 +65,9 @@ bool IsOneOf(const CString& text, const char* set) { return text.GetLength() == 
 /// Of the parts that are printed so close that they touch
 bool MayFollowInName(const CString& before, const CString& part)
 {
-    if (before.IsEmpty() || before == "/")
+    if (before.IsEmpty())
         return IsOneOf(part, ChordRootsAsRead);
-    if (IsOneOf(before, ChordRootsAsRead))
-        return IsOneOf(part, "#%bm/");
-    if (IsOneOf(before, "#%b"))
-        return part.FindAnyOf("/mos+5679") == 0;
-    if (before == "d" || before == "i") // of "dim"
-        return part == (before == "d" ? "i" : "m");
-    return (IsOneOf(before, "m679") && part == "/") || (IsOneOf(before, "79") && IsOneOf(part, "#%b"));
+    return before.GetLength() == 1 && MayFollowInChord(before[0], part[0]); // which may be a "maj7"
 }
 
 /// Nothing but parts of names looks so beside others.

@@ -375,7 +375,7 @@ TEST_F(TextEngine, ChordNamesOfAllKindsAreReadOrLostButNeverTakenForOthers)
         const char *page, *lost;
     } cases[] = {
         {"chord-names", ""},
-        {"chord-names.coarse", "F#dim G#dim Bb7#5 Gsus4 G#7sus4 "},
+        {"chord-names.coarse", "G#dim Bb7#5 Gsus4 G#7sus4 "},
         {"chord-names.fine", "D7sus4 E7sus4 F7sus4 B7sus4 "},
     };
     for (const auto& test : cases) {
