@@ -196,11 +196,19 @@ TEST_F(PrintingTest, AFailedPrintSaysSoAndLeavesTheWindowAsItWas)
     const std::vector<uint8_t> stored = Stored();
 
     PrintToFile("no such folder/printed.pdf");
+    PrintToFile("full.pdf");
+    const auto read = [&] {
+        QFile file(PathOf("full.pdf").ToQString());
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    const QByteArray before = read();
+    EXPECT_FALSE(before.isEmpty());
     {
         const FullDisk full;
         PrintToFile("full.pdf");
     }
     EXPECT_EQ(messages.size(), 2);
+    EXPECT_TRUE(read() == before) << "what was there is still whole";
     EXPECT_TRUE(DescribeWindow() == window && Stored() == stored);
 }
 

@@ -1,8 +1,10 @@
+#include "Framework/Core/Exception.h"
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/StringTable.h"
 #include "Framework/Document/PrintJobInfo.h"
 #include "Framework/Document/View.h"
 #include "Framework/GDI/DC.h"
+#include "Framework/IO/MirrorFile.h"
 #include "Framework/Threads/WinApp.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Resources/ResourceTables.h"
@@ -13,6 +15,7 @@
 #include <QPrintDialog>
 #include <QSpinBox>
 #include <QStorageInfo>
+#include <QTemporaryDir>
 
 #include <algorithm>
 #include <utility>
@@ -58,21 +61,51 @@ void KeepUnusualPaper(const QPrintDialog& dialog, const QPageLayout& wanted, QPr
         printer.setPageLayout(wanted);
 }
 
-/// The painter does not tell when the disk was full: the file then lacks its end.
-bool IsCompletePdf(const QString& path)
-{
-    constexpr int Tail = 32;
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) && file.size() > Tail && file.seek(file.size() - Tail) &&
-           file.read(Tail).contains("%%EOF");
-}
-
-/// What was written of a file that did not fit is still there.
 bool HasRoomBeside(const QString& path)
 {
     constexpr qint64 Next = 1 << 16; // bytes that are written at a time, or less
     return QStorageInfo(QFileInfo(path).path()).bytesAvailable() >= Next;
 }
+
+/// A job that goes into a file is printed elsewhere first, and what the user has there stays until the new one is
+/// whole.
+class PrintedFile
+{
+public:
+    explicit PrintedFile(QPrinter& printer) : path(printer.outputFileName())
+    {
+        if (IsWanted())
+            printer.setOutputFileName(GetTemporaryPath());
+    }
+
+    bool IsWanted() const { return !path.isEmpty(); }
+    const QString& GetPath() const { return path; }
+
+    /// Returns 0, or the text that says why not.
+    TextId Save() const
+    {
+        QFile file(GetTemporaryPath());
+        const QByteArray pdf = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        if (!pdf.right(Tail).contains("%%EOF")) // The painter does not tell when the disk was full.
+            return HasRoomBeside(GetTemporaryPath()) ? CannotSave : DiskFull;
+        try {
+            CMirrorFile::Replace(CString(path), pdf.constData(), size_t(pdf.size()));
+            return 0;
+        }
+        catch (CFileException* exception) {
+            const bool isFull = exception->cause == FileCause::DiskFull;
+            exception->Discard();
+            return isFull ? DiskFull : CannotSave;
+        }
+    }
+
+private:
+    static constexpr int Tail = 32;
+    QString GetTemporaryPath() const { return folder.filePath(QStringLiteral("printed.pdf")); }
+
+    const QString path;
+    const QTemporaryDir folder;
+};
 
 bool PrintPages(CView& view, PrintJobInfo& job, QPainter& painter)
 {
@@ -129,19 +162,20 @@ void CView::PrintDocument()
     if (!PreparePrinting(job))
         return;
     BeforePrintPage(job);
+    const PrintedFile file(job.printer);
     bool printed = false;
     if (QPainter painter; painter.begin(&job.printer)) {
         printed = PrintPages(*this, job, painter);
         printed = painter.end() && printed;
         EndPrinting(job);
     }
-    const QString path = job.printer.outputFileName();
-    if (printed && (path.isEmpty() || IsCompletePdf(path)))
-        return;
-    if (path.isEmpty())
-        MessageBoxText(FormatStringById1(PrintingFailed, CString(job.printer.printerName())), box::Warning);
-    else
-        MessageBoxText(FormatStringById1(HasRoomBeside(path) ? CannotSave : DiskFull, CString(path)), box::Warning);
+    if (!file.IsWanted()) {
+        if (!printed)
+            MessageBoxText(FormatStringById1(PrintingFailed, CString(job.printer.printerName())), box::Warning);
+    }
+    else if (const TextId reason = printed ? file.Save() : CannotSave; reason != 0) {
+        MessageBoxText(FormatStringById1(reason, CString(file.GetPath())), box::Warning);
+    }
 }
 
 void CView::PrintPreview() { MessageBoxById(NotAvailable); }
