@@ -23,6 +23,7 @@ constexpr double RoomAbove = 0.8, RoomBelow = 0.7, RoomBehind = 4.5;
 constexpr double WidestGap = 0.5, WidestGapBefore = 0.35;    // between parts of a name
 constexpr double WidestCrack = 0.15;                         // within a character
 constexpr double SmallestPiece = 0.15, SmallestGlyph = 0.25; // on the longer side; less is a speck
+constexpr double SmallestStop = 0.12;                        // the same, for what has been read as a full stop
 constexpr double OwnRim = 0.12;                 // around a character, whose nearly empty rows have been cut off
 constexpr double FirstCut = 0.5, LastCut = 0.7; // between the root and its sign, by the width of both
 constexpr double RowTolerance = 0.2;
@@ -231,8 +232,13 @@ void PrintedChord::TakeInUnreadInk(int nextWord)
         else
             Insert(piece);
     }
+    const int size = root.Height();
     const auto isSpeck = [&](const SymbolResult& glyph) {
-        return IsNew(glyph) && LongerSide(glyph.rect) < SmallestGlyph * root.Height();
+        if (IsNew(glyph))
+            return LongerSide(glyph.rect) < SmallestGlyph * size;
+        // Close before the next name it may be what is left of a stroke.
+        return IsOneOf(glyph, ".") && LongerSide(glyph.rect) < SmallestStop * size &&
+               nextWord - glyph.rect.right > WidestGap * size;
     };
     characters.erase(std::remove_if(characters.begin(), characters.end(), isSpeck), characters.end());
 }

@@ -113,6 +113,17 @@ TEST(PrintedChord, WhatSoftPrintMakesOfItsFiguresIsKnownByItsSize)
     }
 }
 
+TEST(PrintedChord, ASpeckBehindItIsNoFullStop)
+{
+    for (const auto& [size, wanted] : {std::pair(3, "A7"), std::pair(6, "A7.")}) {
+        NameOnPage name;
+        name.Add({0, 20, 30, 60}, "A", true);
+        name.Add({32, 20, 54, 60}, "7", true);
+        name.Add({56, 60 - size, 56 + size, 60}, ".", true);
+        EXPECT_EQ(name.Read(), wanted);
+    }
+}
+
 /// The figures of "7b9", which look like one where they touch, are taller.
 TEST(PrintedChord, AnMIsNoTallerThanItsRoot)
 {
