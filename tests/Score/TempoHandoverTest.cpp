@@ -39,6 +39,15 @@ protected:
         return text;
     }
 
+    /// Of the upper staff.
+    void CopyMeasure(ScoreClipboard& clipboard, int bar)
+    {
+        Measure(0, bar).SelectMeasure();
+        ScoreClipboard::CountSelectedParts(score);
+        clipboard.CopySelection(Part(), true, true);
+        Measure(0, bar).DeselectMeasure();
+    }
+
     void DeleteBars(int first, int last)
     {
         Part().Relayout();
@@ -221,11 +230,8 @@ TEST_F(TempoHandover, ACopiedStaffSaysNothingTwice)
     };
     addChange(0);
     Part().Relayout();
-    Measure(0, 0).SelectMeasure();
     ScoreClipboard clipboard;
-    ScoreClipboard::CountSelectedParts(score);
-    clipboard.CopySelection(Part(), true, true);
-    Measure(0, 0).DeselectMeasure();
+    CopyMeasure(clipboard, 0);
     clipboard.PasteMeasures(Measure(1, 0), edit, true);
     EXPECT_EQ(List(1), "");
     EXPECT_TRUE(Staff(1).GetSpanners().empty());
@@ -240,11 +246,8 @@ TEST_F(TempoHandover, ACopiedStaffDoesNotRepeatTheTempoThatIsInForce)
     AddWords(0, FirstNote, "Andante");
     AddWords(5, FirstNote, "Presto");
     Part().Relayout();
-    Measure(0, 0).SelectMeasure();
     ScoreClipboard clipboard;
-    ScoreClipboard::CountSelectedParts(score);
-    clipboard.CopySelection(Part(), true, true);
-    Measure(0, 0).DeselectMeasure();
+    CopyMeasure(clipboard, 0);
     clipboard.PasteMeasures(Measure(1, 1), edit, true);
     EXPECT_EQ(List(1), "");
     clipboard.PasteMeasures(Measure(1, 6), edit, true);
@@ -265,11 +268,8 @@ TEST_F(TempoHandover, TheOthersKeepItWhereOneStaffIsEmptiedOrWrittenAnew)
     const auto pastes = [&](int from, int to) {
         return [=] {
             Part().Relayout();
-            Measure(0, from).SelectMeasure();
             ScoreClipboard clipboard;
-            ScoreClipboard::CountSelectedParts(score);
-            clipboard.CopySelection(Part(), true, true);
-            Measure(0, from).DeselectMeasure();
+            CopyMeasure(clipboard, from);
             clipboard.PasteMeasures(Measure(0, to), edit, true);
         };
     };

@@ -635,23 +635,30 @@ TitlesOfLaterPieces::TitlesOfLaterPieces(const CPart& part)
     }
 }
 
+CTextChunk& AddHeadingOfPiece(CEditTransaction& transaction, CMeasure& measure, const TextData& heading)
+{
+    constexpr int StepsOfTitle = 40, StepsOfComposer = 30;
+    CTextChunk& text = *CTextChunk::Insert(transaction, measure, 0);
+    text.SetTextDataWithUndo(transaction, heading);
+    text.SetPitchWithUndo(transaction,
+                          HeightAt(heading.styleIndex == CETextStyleMgr::TitleStyle ? StepsOfTitle : StepsOfComposer));
+    return text;
+}
+
 std::vector<CTextChunk*> TitlesOfLaterPieces::WriteOutTitle(CEditTransaction& transaction, const CPart& part,
                                                             const CSystem& bar)
 {
-    constexpr int StepsOfTitle = 40, StepsOfComposer = 30;
     std::vector<CTextChunk*> texts;
-    const auto add = [&](const CString& words, int32_t style, int steps, PlaceInWidth::Side side) {
-        CTextChunk& text = *CTextChunk::Insert(transaction, *bar.GetFirstVisibleMeasure(), 0);
-        text.SetTextDataWithUndo(transaction, TextData(words, style));
-        text.SetPitchWithUndo(transaction, HeightAt(steps));
-        places[text.GetId()] = {{side, 0}, text.GetTextData()};
-        texts.push_back(&text);
+    const auto add = [&](const CString& words, int32_t style, PlaceInWidth::Side side) {
+        const TextData heading(words, style);
+        texts.push_back(&AddHeadingOfPiece(transaction, *bar.GetFirstVisibleMeasure(), heading));
+        places[texts.back()->GetId()] = {{side, 0}, heading};
     };
     const CScore& score = *part.GetScore();
     if (part.showTitle && !score.title.IsEmpty())
-        add(score.title, CETextStyleMgr::TitleStyle, StepsOfTitle, PlaceInWidth::Middle);
+        add(score.title, CETextStyleMgr::TitleStyle, PlaceInWidth::Middle);
     if (part.showComposer && !score.composer.IsEmpty())
-        add(score.composer, CETextStyleMgr::ComposerStyle, StepsOfComposer, PlaceInWidth::Right);
+        add(score.composer, CETextStyleMgr::ComposerStyle, PlaceInWidth::Right);
     return texts;
 }
 

@@ -15,6 +15,7 @@
 namespace vx {
 
 class CEditTransaction;
+class CMeasure;
 class CPart;
 class CScore;
 class CScoreDocument;
@@ -171,6 +172,9 @@ void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vecto
 /// The first piece of a book is about to go, and the page prints its title. Takes that from the next piece, which
 /// begins with the given bar, and returns what else stands over it: AddToFirstPage puts that back in the end.
 std::vector<FirstPageText> GiveFirstPageTo(CEditTransaction& transaction, CPart& part, CSystem& nextPiece);
+
+/// Writes a title or a composer over a bar, where one that begins a later piece has it.
+CTextChunk& AddHeadingOfPiece(CEditTransaction& transaction, CMeasure& measure, const TextData& heading);
 
 /// A piece with its title has been put before the first one. Its title and its composer become those of the page.
 void GivePageToNewFirstPiece(CEditTransaction& transaction, CPart& part);

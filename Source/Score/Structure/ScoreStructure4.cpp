@@ -640,9 +640,7 @@ private:
             const TextData text(words, style);
             if (!isShown || words.IsEmpty() || HasText(measure, text))
                 return false;
-            CTextChunk* heading = CTextChunk::Insert(transaction, measure, 0);
-            heading->SetTextDataWithUndo(transaction, text);
-            heading->SetPitchWithUndo(transaction, HeightAt(style == CETextStyleMgr::TitleStyle ? 40 : 30));
+            AddHeadingOfPiece(transaction, measure, text);
             return true;
         };
         const bool hasTitle = add(own.title, source.showTitle, CETextStyleMgr::TitleStyle);
