@@ -6,6 +6,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/MeasureBeaming.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Finishing/MeasureFinishing.h"
 #include "Score/Finishing/RhythmSearch.h"
@@ -996,6 +997,25 @@ TEST_F(MisreadMeasure, IsNoneWhereABeamGoesOverOrVoicesShareARest)
             for (CVerticalEventChunk* event : Measure(staff, 0).CollectVerticalEvents())
                 event->DeleteWithUndo(edit);
     }
+}
+
+/// The last chord of each staff is an eighth that lost its beam.
+TEST_F(MisreadMeasure, KeepsItsLateChordInPlaceWhenItsLengthIsCorrected)
+{
+    Write(0, "1:72 | 8:72 8:79 8:72 8:79 2:81 | 1:72");
+    Write(1, "1:48 | 2:r 4:60 | 1:48");
+    const EditLevel level(edit, undo::Properties);
+    Measure(1, 1).CollectVerticalEvents().front()->DeleteWithUndo(edit);
+    CDurationChunk& late = *Measure(1, 1).CollectVerticalEvents().front()->CollectVoices().front();
+    for (const size_t index : {0, 2}) {
+        CNoteBaseChunk& note = *ChunkAt(index).GetFirstNote();
+        note.SetParam(CNoteBaseChunk::PositionParam, note.GetParam(CNoteBaseChunk::PositionParam) + OnStaffBelow);
+    }
+    Manager().UpdateTiming();
+    FillEndsOfVoices(edit, Manager());
+    ASSERT_EQ(late.GetStartTime(), DurationLength(duration::Half, 0));
+    ChangeValueWithUndo(edit, late, duration::Eighth, 0);
+    EXPECT_EQ(late.GetStartTime(), DurationLength(duration::Half, 0));
 }
 
 /// A beam may begin with notes of the upper hand on the lower staff.
