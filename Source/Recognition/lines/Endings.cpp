@@ -61,17 +61,23 @@ bool CrossesNotes(const StaffGauge& staff, const CRect& line)
 }
 
 /// Where a stroke ends that begins with that run of a column. Where a page was turned, it steps over into the next
-/// ones.
+/// ones. In worn print it is broken.
 int EndOfUpright(const StaffGauge& staff, int x, Run run)
 {
     const int shortest = std::max(staff.space / 4, 1); // piece in a column; those of a curve are shorter
+    const int widestBreak = staff.space / 5;
     for (;;) {
         const Run left = staff.image.ColumnRunAt(x - 1, run.end), right = staff.image.ColumnRunAt(x + 1, run.end);
         const int toLeft = left.black ? left.end : run.end, toRight = right.black ? right.end : run.end;
-        if (std::max(toLeft, toRight) < run.end + shortest)
+        if (std::max(toLeft, toRight) >= run.end + shortest) {
+            x += toLeft > toRight ? -1 : 1;
+            run = toLeft > toRight ? left : right;
+            continue;
+        }
+        const Run gap = staff.image.ColumnRunAt(x, run.end), next = staff.image.ColumnRunAt(x, gap.end);
+        if (gap.black || gap.Length() > widestBreak || !next.black || next.Length() < shortest)
             return run.end;
-        x += toLeft > toRight ? -1 : 1;
-        run = toLeft > toRight ? left : right;
+        run = next;
     }
 }
 

@@ -295,7 +295,8 @@ TEST_F(LongSymbols, HairpinsGoToTheNearerStaffAndAnAccentIsNone)
 TEST_F(LongSymbols, AnEndingNeedsALongHookAndAStaffBelowIt)
 {
     Bracket({100, 120, 400, 0}, 40, 40);
-    page.Erase({130, 118, 135, 125}); // a break in the print
+    page.Erase({130, 118, 135, 125}); // breaks in worn print, in the line
+    page.Erase({100, 142, 103, 145}); // and in its hook
     Bracket({410, 120, 700, 0}, 40, 0);
     Bracket({800, 120, 1100, 0}, 25, 0);
     Bracket({100, 330, 400, 0}, 0, 40); // in the region of the upper staff, and from the system before
