@@ -5,6 +5,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/ocr/LineKinds.h"
+#include "Recognition/ocr/OcrTexts.h"
 
 #include <algorithm>
 #include <climits>
@@ -77,7 +78,9 @@ std::pair<StaffLocData*, StaffLocData*> StavesAround(const CLocMgrSet& page, con
     return {above != nullptr ? above : below, below != nullptr ? below : above};
 }
 
-bool IsSung(const CLocMgrSet& page, const StaffLocData& staff)
+/// Whether such a line stands below the staff, before the next one begins.
+template <class Test>
+bool HasWordsBelow(const CLocMgrSet& page, const StaffLocData& staff, Test test)
 {
     return std::any_of(page.TextLines().begin(), page.TextLines().end(), [&](const LineResult& line) {
         const CPoint centre = BoundsOfLine(line).Center();
@@ -87,8 +90,28 @@ bool IsSung(const CLocMgrSet& page, const StaffLocData& staff)
             page.Staves().IsBeside(*staff.context.record, centre.x))
             return false;
         const auto next = page.NeighboursAt(staff.staffIndex, 1, centre.x);
-        return (next.IsEmpty() || centre.y < next[0]->context.LinesAt(centre.x).OuterTop()) && ReadsLikeVerse(line);
+        return (next.IsEmpty() || centre.y < next[0]->context.LinesAt(centre.x).OuterTop()) && test(line);
     });
+}
+
+bool IsSung(const CLocMgrSet& page, const StaffLocData& staff) { return HasWordsBelow(page, staff, ReadsLikeVerse); }
+
+/// A long note may have the only syllable of its line. That it is sung is known by the words of the other singers.
+bool HasSyllableInChoir(const CLocMgrSet& page, const StaffLocData& staff)
+{
+    const auto isOfNote = [&](const SymbolResult& word) {
+        return CountLetters(word.Recognized) > 1 &&
+               std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+                   return !stem.notes.IsEmpty() && OverlapsHorizontally(stem.notesRect, word.rect);
+               });
+    };
+    const StaffRange system = page.SystemOfStaff(staff.staffIndex);
+    return HasWordsBelow(page, staff,
+                         [&](const LineResult& line) {
+                             return MayHoldSyllables(line) && std::any_of(line.begin(), line.end(), isOfNote);
+                         }) &&
+           std::any_of(page.EachStaff().begin(), page.EachStaff().end(),
+                       [&](const auto& other) { return system.Contains(other->staffIndex) && IsSung(page, *other); });
 }
 
 /// Whether sung words stand between it and the staff above it.
@@ -189,7 +212,7 @@ StaffLocData* StaffOfDynamic(const CLocMgrSet& page, const CRect& mark)
     const StaffRange system = page.SystemOfStaff(above->staffIndex);
     const bool isBesidePiano = (above->context.record->marginShapeLinks | below->context.record->marginShapeLinks) != 0;
     const bool isOfPlayer = system.Contains(below->staffIndex) || !isBesidePiano;
-    const bool isBelowSung = above != below && IsSung(page, *below);
+    const bool isBelowSung = above != below && (IsSung(page, *below) || HasSyllableInChoir(page, *below));
     // Singers have theirs above the staff, where the words are out of the way.
     // Far above them, it belongs to the low notes of the system before.
     if (isBelowSung && !IsSung(page, *above) && !system.Contains(below->staffIndex) &&

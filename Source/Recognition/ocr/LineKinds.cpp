@@ -224,6 +224,15 @@ bool ReadsLikeVerse(const LineResult& words)
            std::count_if(words.begin(), words.end(), isExpression) <= spare && !ReadsLikeDirections(words);
 }
 
+bool MayHoldSyllables(const LineResult& words)
+{
+    const auto isOfPlayers = [](const SymbolResult& word) {
+        return LookupExpression(word.Recognized) != nullptr || NamesTechnique(word.Recognized);
+    };
+    return CountSingable(SyllablesOf(words)) > 0 && !ReadsLikeDirections(words) && !ReadsLikeChords(words) &&
+           std::none_of(words.begin(), words.end(), isOfPlayers);
+}
+
 bool NamesTechnique(const CString& phrase)
 {
     constexpr std::string_view Techniques[] = {"arco", "col legno",    "con sord", "div",  "flautando",  "mit Dämpfer",

@@ -34,6 +34,8 @@ bool HoldsSyllables(const SymbolList& pieces); ///< one of several has an extend
 bool ReadsLikeDirections(const LineResult& words);
 /// Among so many other words, "rit" and "fine" are sung, and what looks like "mp" is "my".
 bool ReadsLikeVerse(const LineResult& words);
+/// Whether there is something to sing in a line that may be too short to read like a verse, and nothing for players.
+bool MayHoldSyllables(const LineResult& words);
 
 /// Whether a phrase begins with how strings or mouthpieces are to be used, as "pizz." and "con sord." do.
 bool NamesTechnique(const CString& phrase);

@@ -213,6 +213,32 @@ TEST_F(LongSymbols, WhatStandsBelowAVerseIsForTheStaffBelowIt)
     EXPECT_EQ(StaffOfDynamic(set, {390, 335, 430, 365})->staffIndex, 1) << "though the upper one is nearer";
 }
 
+TEST_F(LongSymbols, AboveTheOnlySyllableOfASingerAHairpinIsForThatSinger)
+{
+    table.staves.push_back(page.Staff(50, 1150, 640));
+    page.Runs();
+    set.SetUpStaffGeometry();
+    for (StaffRecord& staff : table.staves)
+        staff.flags = StaffLink::Above | StaffLink::Below;
+    for (const int staff : {0, 1}) {
+        CLocStem& stem = set.StaffData(staff).stems.emplace_back();
+        stem.notes.Add({});
+        stem.notesRect = stem.boundRect = {400, 220 + 280 * staff, 426, 240 + 280 * staff};
+    }
+    const auto staffOfHairpin = [&](const char* word, bool hasChoir) {
+        std::vector<LineResult> lines = {{Word({400, 300, 440, 325}, word)}, {Word({400, 580, 440, 605}, word)}, {}};
+        for (const char* other : {"old", "wo", "man", "old", "wo", "man"})
+            if (const int x = 500 + 50 * int(lines[2].size()); hasChoir)
+                lines[2].push_back(Word({x, 730, x + 45, 750}, other));
+        ReadingOcr reader(lines);
+        set.textEngine = &reader;
+        return StaffOfDynamic(set, {390, 360, 600, 380})->staffIndex;
+    };
+    EXPECT_EQ(staffOfHairpin("ly!", true), 1);
+    EXPECT_EQ(staffOfHairpin("ly!", false), 0) << "nobody else sings";
+    EXPECT_EQ(staffOfHairpin("dolce", true), 0);
+}
+
 TEST_F(LongSymbols, ChorusCloseBelowTheWordsOfALineBelongsToThatLine)
 {
     LineResult verse;
