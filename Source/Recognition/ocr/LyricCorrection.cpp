@@ -108,8 +108,11 @@ struct SungWord
 void CollectSungWords(const CStaff& staff, std::vector<SungWord>& words)
 {
     std::vector<int> unfinished; // the word of each verse that goes on
-    for (const CMeasure* measure : staff.GetMeasures())
-        for (CVerticalEventChunk* event : measure->CollectVerticalEvents())
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
+        if (std::all_of(events.begin(), events.end(), [](const auto* event) { return event->GetNoteCount() == 0; }))
+            unfinished.clear(); // The end of the word was not read.
+        for (CVerticalEventChunk* event : events)
             for (size_t verse = 0; verse < event->GetLyrics().size(); ++verse) {
                 const LyricSyllable& syllable = event->GetLyrics()[verse];
                 if (CountLetters(syllable.text) == 0)
@@ -125,6 +128,7 @@ void CollectSungWords(const CStaff& staff, std::vector<SungWord>& words)
                 if (syllable.separator != LyricSyllable::Hyphen)
                     word = -1;
             }
+    }
 }
 
 std::string_view LettersOf(const SungWord& word) { return WithoutPunctuation(std::string_view(word.text)); }

@@ -14,8 +14,10 @@
 #include "Recognition/ocr/LyricCorrection.h"
 #include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -1033,6 +1035,27 @@ TEST_F(Interpreter, AMisreadWordIsWhatTheOthersSingThere)
 
     EXPECT_THAT(WordListing::Of(document.GetScore()).verses, ElementsAre("1: The light has fol- | lowed us home Sing",
                                                                          "2: The light has fol- | lowed us home Song"));
+}
+
+TEST_F(InterpreterOfHymn, AWordThatIsBrokenOffTakesNoneFromBehindASilentBar)
+{
+    Interpret();
+    const CSystemManager& manager = document.GetScore().GetParts()[0]->GetSystemManager();
+    const std::vector<CStaff*> staves = {manager.GetStaff(0), manager.GetStaff(1)};
+    const auto eventAt = [&](int staff, int bar, size_t note) {
+        return staves[size_t(staff)]->GetMeasure(bar)->CollectVerticalEvents().at(note);
+    };
+    for (const int staff : {0, 1})
+        eventAt(staff, 0, 3)->SetLyric(0, {"dear", LyricSyllable::Hyphen});
+    eventAt(1, 1, 0)->SetLyric(0, {"ly!", LyricSyllable::EndOfWord});
+    eventAt(0, 2, 0)->SetLyric(0, {"She", LyricSyllable::EndOfWord});
+    CEditTransaction edit(document, nullptr);
+    const EditLevel level(edit, TextId{});
+    for (CVerticalEventChunk* event : staves[0]->GetMeasure(1)->CollectVerticalEvents())
+        event->DeleteWithUndo(edit);
+    CompareLyrics(staves, *GetWordCorrector(0));
+
+    EXPECT_STREQ(eventAt(0, 2, 0)->GetLyric(0).text, "She");
 }
 
 TEST(LineKinds, ARowOfOpenHeadsThatReadsLikeLettersIsNoVerse)
