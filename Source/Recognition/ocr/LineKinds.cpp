@@ -203,7 +203,8 @@ bool ReadsLikeDirections(const LineResult& words)
 {
     int terms = 0, others = 0;
     for (const SymbolResult& word : words) {
-        if (CountLetters(word.Recognized) == 0 || IsOneOf(std::string_view(word.Recognized), Connectives))
+        if (word.bInserted || CountLetters(word.Recognized) == 0 ||
+            IsOneOf(std::string_view(word.Recognized), Connectives))
             continue;
         const bool isTerm = IsTermOfDirection(word.Recognized);
         terms += isTerm;

@@ -30,7 +30,8 @@ bool ReadsLikeBassButtons(const LineResult& words);
 int CountSingable(const SymbolList& pieces);
 bool HasHyphenBetweenSyllables(const SymbolList& pieces);
 bool HoldsSyllables(const SymbolList& pieces); ///< one of several has an extender behind it
-/// At least half of its words are those of musicians, such as "dolce" or "rit.", small ones aside.
+/// At least half of its words are those of musicians, such as "dolce" or "rit.", small ones aside. What is in the score
+/// already does not count.
 bool ReadsLikeDirections(const LineResult& words);
 /// Among so many other words, "rit" and "fine" are sung, and what looks like "mp" is "my".
 bool ReadsLikeVerse(const LineResult& words);

@@ -234,7 +234,8 @@ bool StandBelowNotes(const CScoreBuilder& builder, int cursor, const SymbolList&
         if (!HasLetter(pieces[i].Recognized))
             continue;
         const CRect& box = pieces[i].rect;
-        const bool isHeld = i + 1 < pieces.size() && pieces[i + 1].Recognized == "_"; // those begin at their notes
+        const bool isHeld = // perhaps over several notes; such a syllable begins at the first one
+            i + 1 < pieces.size() && (pieces[i + 1].Recognized == "_" || pieces[i + 1].Recognized == "-");
         const auto isBelow = [&](int note) {
             return std::abs(note - box.Center().x) <= most || (isHeld && note >= box.left - most && note <= box.right);
         };

@@ -147,10 +147,14 @@ bool COcrInterpreter::IsLastOfSong(const Line& line, int gapAbove)
            StandBelowNotes(builder, OnLinesStaff, pieces) && CoversItsNotes(pieces);
 }
 
-/// Its syllables, with their extenders. The cursor stands at the staff above it.
+/// Its syllables, with their extenders, without the directions that have gone into the score. The cursor stands at the
+/// staff above it.
 SymbolList COcrInterpreter::PiecesOf(const Line& line) const
 {
-    SymbolList pieces = SyllablesOf(line.words);
+    LineResult words;
+    std::copy_if(line.words.begin(), line.words.end(), std::back_inserter(words),
+                 [](const SymbolResult& word) { return !word.bInserted; });
+    SymbolList pieces = SyllablesOf(words);
     FindExtenders(symbols.UnerasedImage(), BaselineOf(line.words), builder.CursorStaff(OnLinesStaff).Space(), pieces);
     return pieces;
 }

@@ -979,6 +979,27 @@ TEST_F(Interpreter, OneWordIsSungWhereTheStaffAboveHasItToo)
     EXPECT_THAT(score.texts, ElementsAre("2.1 mine"));
 }
 
+TEST_F(Interpreter, OneSyllableIsSungWhereItsWordGoesOnOverleaf)
+{
+    Print(320, "Row | row | row | your | boat | and | go | dear -");
+    Print(1320, "| | | | | | | dear -");
+    for (LineResult& line : lines) // It begins at the first of its notes.
+        for (SymbolResult* word : {&line.back(), &line[line.size() - 2]})
+            word->rect.Offset(40, 0);
+    EXPECT_THAT(Interpret().verses, ElementsAre("1: Row row row your | boat and go dear-", "2: | . . . dear-"));
+}
+
+TEST_F(Interpreter, OneSyllableIsSungThoughADirectionStandsBesideIt)
+{
+    set.options.lyricsOutsideSystems = true;
+    Print(1320, "ly | | accel.");
+    Print(1320, "| | | | she | hears | you | well");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("2: ly . . . | she hears you well"));
+    EXPECT_THAT(score.texts, IsEmpty());
+}
+
 TEST_F(Interpreter, WordsOfAnotherLanguageStayAsTheyWereRead)
 {
     dictionary = OcrWordCorrector(WordList("and\nGrass\n"));
