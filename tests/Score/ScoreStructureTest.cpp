@@ -1810,6 +1810,25 @@ TEST_F(ScoreStructure, StavesOfJoinedPiecesAreAsLargeAsInTheFirst)
               640);
 }
 
+TEST_F(ScoreStructure, OnePieceInLargePrintMakesTheOthersOfItsBookNoSmaller)
+{
+    AddSource("Cover", 1, {{"Violin", nullptr}});
+    const CSystemManager& book = AddSource("Book", 8, {{"Violin", "4:72 4:74 4:76 4:77"}});
+    const int32_t usual = book.GetStaff(0)->GetMeasure(0)->GetParam(CMeasure::LineSpacing);
+    const int32_t large = usual * 4 / 3;
+    for (const int bar : {0, 1})
+        book.GetStaff(0)->GetMeasure(bar)->SetParam(CMeasure::LineSpacing, large);
+    book.GetSystem(2)->GetStartBarline()->SetParamWithUndo(sources.back()->GetTransaction(),
+                                                           CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+    Read();
+    JoinAll();
+    const CSystemManager& bars = Build();
+    std::vector<int32_t> sizes;
+    for (const int bar : {0, 1, 3, 8})
+        sizes.push_back(bars.GetSystem(bar)->GetMeasure(0)->GetParam(CMeasure::LineSpacing));
+    EXPECT_THAT(sizes, ElementsAre(usual, large, usual, usual));
+}
+
 TEST_F(ScoreStructure, TupletsOfABookLookAsMostOfThemDid)
 {
     for (const char* music : {"8t:72 8t:74 8t:76", "8t:72 8t:74 8t:76 8t:72 8t:74 8t:76", "4:72"}) {

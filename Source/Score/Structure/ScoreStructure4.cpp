@@ -193,7 +193,8 @@ struct CScoreStructure4::SourceCopy
     int32_t chordAppearance;                              ///< of the source
     bool hasOwnLines = false; ///< The program has chosen them, and may choose others for fewer staves.
 
-    static SourceCopy Make(const CPart& source, const CPart& firstMovement, bool withLongRests);
+    /// Takes the copy of the movement that stands before this one, if there is any.
+    static SourceCopy Make(const CPart& source, const CPart* firstMovement, bool withLongRests);
     CPart& GetPart() const { return *document->GetScore().GetParts().front(); }
 };
 
@@ -829,20 +830,28 @@ private:
 CScoreStructure4::CScoreStructure4() = default;
 CScoreStructure4::~CScoreStructure4() = default;
 
+/// The space between staff lines in most of the music, as it is drawn: a single piece of a book may be in large print.
+static int32_t FindUsualStaffSpace(const CPart& part)
+{
+    std::vector<int32_t> spaces;
+    for (const CMeasure* measure : part.GetSystemManager().GetNormalStaff(0)->GetMeasures())
+        spaces.push_back(measure->GetRowLineSpacing());
+    const auto middle = spaces.begin() + std::ptrdiff_t(spaces.size() / 2);
+    std::nth_element(spaces.begin(), middle, spaces.end());
+    return std::max(*middle, 1);
+}
+
 /// Movements from several scores stand on the same pages, so the later ones get staves like the first. What differs
 /// less nobody notices: scanned pages never agree wholly.
 static void AdoptStaffSize(CEditTransaction& transaction, CPart& part, const CPart& firstMovement)
 {
     constexpr int LeastPercent = 92, MostPercent = 109;
-    const auto spaceOf = [](const CPart& each) {
-        return std::max(each.GetSystemManager().GetNormalStaff(0)->GetMeasure(0)->GetParam(CMeasure::LineSpacing), 1);
-    };
-    const int percent = spaceOf(firstMovement) * 100 / spaceOf(part);
+    const int percent = FindUsualStaffSpace(firstMovement) * 100 / FindUsualStaffSpace(part);
     if (percent < LeastPercent || percent > MostPercent)
         part.GetScore()->ScaleWithUndo(transaction, percent);
 }
 
-CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& source, const CPart& firstMovement,
+CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& source, const CPart* firstMovement,
                                                                 bool withLongRests)
 {
     SourceCopy copy;
@@ -854,7 +863,8 @@ CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& sou
     part.Paginate(false);
     copy.verses = VersesBelowSongs(transaction, part);
     part.SetPageSetupWithUndo(transaction, source.pageSetup.WithoutScan(), true);
-    AdoptStaffSize(transaction, part, firstMovement);
+    if (firstMovement != nullptr)
+        AdoptStaffSize(transaction, part, *firstMovement);
     for (const PlacedText& placed : FindHead(*part.FirstPage())) {
         if (StandsBesideHeadings(placed, *part.FirstPage()))
             copy.besideTitle.emplace_back(placed.text->GetTextData(), placed.box.TopLeft());
@@ -881,9 +891,11 @@ bool CScoreStructure4::PrepareSources(const CScrStrucDoc& record)
                 const CPart& source = staff->GetPart();
                 if (source.GetScore()->GetDocument().GetTransaction().IsStepOpen())
                     return false;
-                const CStaff* first = part.segments.front().staff;
+                const CStaff* first = movement > 0 ? part.segments.front().staff : nullptr;
+                const CPart* firstMovement =
+                    first == nullptr ? nullptr : &GetCopyOf(first->GetPart(), KeepsLongRests(scorePart, 0)).GetPart();
                 copies.emplace(std::pair(&source, withLongRests),
-                               SourceCopy::Make(source, first != nullptr ? first->GetPart() : source, withLongRests));
+                               SourceCopy::Make(source, firstMovement, withLongRests));
             }
         }
     }
