@@ -16,6 +16,7 @@
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/ScoreClipboard.h"
 #include "Score/Notes/AllMarks.h"
 #include "Score/ProgramSettings.h"
 
@@ -375,6 +376,41 @@ TEST_F(MarkSoundsTest, AMarkCountsFromTheNoteAtWhoseHeadItStands)
         EXPECT_EQ(Values(0, status::Meta), row.tempos);
         history.Undo();
     }
+}
+
+/// It is louder than the music before it, which may be softer once bars between them are gone.
+TEST_F(MarkSoundsTest, AnSfIsAsLoudAsBeforeWhenBarsBeforeItGoAndComeBack)
+{
+    {
+        const EditLevel level(edit, undo::Properties);
+        Manager().GetStaff(0)->SetAllMeasuresVisibleWithUndo(edit, true);
+        const int32_t first = Write(0, 2, duration::Whole, {72}).front()->GetStem()->GetPosition();
+        InsertDynamic(edit, Measure(0, 0), CDynaSymbolChunk::P, Stem(0).GetPosition()).SetVolumeWithUndo(edit, 40);
+        InsertDynamic(edit, Measure(0, 1), CDynaSymbolChunk::F, Stem(3).GetPosition()).SetVolumeWithUndo(edit, 80);
+        InsertDynamic(edit, Measure(0, 2), CDynaSymbolChunk::Sf, first).SetVolumeWithUndo(edit, 80);
+    }
+    ASSERT_EQ(Values(1, status::NoteOn), "0:40 120:40 240:40 480:80 600:80 840:80 960:104");
+    ScoreClipboard clipboard;
+    const auto select = [&] {
+        for (const auto& measure : Bar(1).GetMeasures())
+            measure->SelectMeasure();
+    };
+    CPart& part = Manager().GetPart();
+    part.Relayout();
+    select();
+    ScoreClipboard::CountSelectedParts(document.GetScore());
+    clipboard.CopySelection(part, true, true);
+    const auto cut = [&] {
+        const EditLevel level(edit, undo::Properties);
+        select();
+        part.DeleteSelection(edit);
+    };
+    CheckStep(cut);
+    EXPECT_EQ(Values(1, status::NoteOn), "0:40 120:40 240:40 480:104");
+    clipboard.options.insertBars = clipboard.options.beforeBarline = true;
+    clipboard.SetShowPasteDialog(false);
+    CheckStep([&] { clipboard.PasteBars(part, 1, edit, false, {}); });
+    EXPECT_EQ(Values(1, status::NoteOn), "0:40 120:40 240:40 480:80 600:80 840:80 960:104");
 }
 
 TEST_F(MarkSoundsTest, AHairpinBeginsWithTheNoteAtWhoseHeadItStands)

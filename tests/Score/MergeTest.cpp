@@ -997,6 +997,32 @@ TEST_F(MergeTest, ADynamicOfBothHandsStaysWithTheOneThatGoesOn)
     });
 }
 
+TEST_F(MergeTest, ADynamicOfBothHandsStaysWithTheOneThatRestsWhereItStands)
+{
+    using bracketing::Brace;
+    Staff(0).SetBracketing(Brace.member | Brace.starts);
+    Staff(1).SetBracketing(Brace.member | Brace.ends);
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60");
+    WriteShortScore(edit, Manager(), 1, "1:40 | 1:r | 1:40");
+    CDynaSymbolChunk& forte = InsertDynamic(edit, Measure(0, 1), CDynaSymbolChunk::F,
+                                            Measure(0, 1).CollectVerticalEvents().front()->GetPosition());
+    forte.SetPitchWithUndo(edit, HeightAt(-3));
+    ShareDynamicWithPartner(edit, forte);
+    const int32_t loud = forte.GetVolume();
+    ASSERT_EQ(Measure(1, 2).GetStartDynamic()->GetVolume(), loud);
+    score.RelayoutParts();
+    const auto remove = [&] {
+        Measure(0, 1).SelectMeasure();
+        Part().DeleteSelection(edit);
+    };
+    CheckEach({{"the right hand goes", remove, [&] {
+                    const CDynaSymbolChunk* mark =
+                        Measure(1, 2).GetDynamicAt(*Measure(1, 2).CollectVerticalEvents().front());
+                    ASSERT_NE(mark, nullptr);
+                    EXPECT_TRUE(mark->GetVolume() == loud && !mark->IsHidden());
+                }}});
+}
+
 TEST_F(MergeTest, TheTempoOfAMeasureStaysAtItsNoteWhenOthersTakeItsPlace)
 {
     constexpr int32_t FirstNote = MeasureWidth / 4; // behind a wide signature

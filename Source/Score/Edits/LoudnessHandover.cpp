@@ -63,21 +63,54 @@ bool IsLeftOpen(const CDynaSymbolChunk& mark, const CMeasure& measure)
     });
 }
 
+/// Returns the dynamic that holds until this one, or null.
+const CDynaSymbolChunk* FindBefore(const CDynaSymbolChunk& mark)
+{
+    const CMeasure& measure = *mark.GetMeasure();
+    const CDynaSymbolChunk* before = measure.GetStartDynamic();
+    for (const auto& chunk : measure.GetChunks()) {
+        if (chunk.get() == &mark)
+            break;
+        if (chunk->tag == tags::Dynamic)
+            before = static_cast<const CDynaSymbolChunk*>(chunk.get());
+    }
+    return before;
+}
+
+bool IsAccent(const CDynaSymbolChunk& mark) { return mark.GetKind() == Kind::Sf || mark.GetKind() == Kind::Sfz; }
+
 /// An accent belongs to its own chord. Returns the sign that holds on behind it, or null.
 const CDynaSymbolChunk* FindLasting(const CDynaSymbolChunk* mark)
 {
-    while (mark != nullptr && (mark->GetKind() == Kind::Sf || mark->GetKind() == Kind::Sfz)) {
-        const CMeasure& measure = *mark->GetMeasure();
-        const CDynaSymbolChunk* before = measure.GetStartDynamic();
-        for (const auto& chunk : measure.GetChunks()) {
-            if (chunk.get() == mark)
-                break;
-            if (chunk->tag == tags::Dynamic)
-                before = static_cast<const CDynaSymbolChunk*>(chunk.get());
-        }
-        mark = before;
-    }
+    while (mark != nullptr && IsAccent(*mark))
+        mark = FindBefore(*mark);
     return mark;
+}
+
+int32_t VolumeOf(const CDynaSymbolChunk* mark)
+{
+    return mark == nullptr ? CNoteBaseChunk::DefaultVelocity : mark->GetVolume();
+}
+
+/// Returns the accent with which the music goes on from a measure, or null.
+const CDynaSymbolChunk* FindFirstAccent(const CMeasure& from)
+{
+    const CVerticalEventChunk* chord = FindFirstChord(from);
+    const CDynaSymbolChunk* mark = chord == nullptr ? nullptr : chord->GetMeasure()->GetDynamicAt(*chord);
+    const bool isItsOwn = mark != nullptr && mark->GetMeasure()->GetIndex() >= from.GetIndex();
+    return isItsOwn && IsAccent(*mark) ? mark : nullptr;
+}
+
+/// An accent makes its chord louder than the music before it, unless its own volume is above that anyway. So it has to
+/// follow what it has followed until now.
+void KeepAccent(CEditTransaction& transaction, const CDynaSymbolChunk& accent, int32_t volumeBefore)
+{
+    if ((accent.GetVolume() > volumeBefore) == (accent.GetVolume() > VolumeOf(FindBefore(accent))))
+        return;
+    CDynaSymbolChunk& mark =
+        InsertDynamic(transaction, *accent.GetMeasure(), Kind::Mf, std::max(accent.GetPosition() - 1, 0));
+    mark.SetVolumeWithUndo(transaction, volumeBefore);
+    mark.SetHiddenWithUndo(transaction, true);
 }
 
 } // namespace
@@ -95,15 +128,21 @@ LoudnessBehind::LoudnessBehind(const std::vector<const CMeasure*>& measures)
 LoudnessBehind::Dynamic LoudnessBehind::Describe(const CMeasure& measure)
 {
     const CDynaSymbolChunk* mark = measure.GetStartDynamic();
-    const int32_t volume = mark == nullptr ? CNoteBaseChunk::DefaultVelocity : mark->GetVolume();
+    const int32_t volume = VolumeOf(mark);
+    const CDynaSymbolChunk* accent = FindFirstAccent(measure);
+    const int32_t beforeAccent = VolumeOf(accent == nullptr ? mark : FindBefore(*accent));
     const CDynaSymbolChunk* shown = FindLasting(mark);
     if (shown == nullptr)
-        return {volume, Kind::Mf, {}, HeightAt(12), true};
-    return {volume, shown->GetKind() == Kind::Fp ? Kind::P : shown->GetKind(), shown->GetName(), shown->GetPitch(),
+        return {volume, beforeAccent, Kind::Mf, {}, HeightAt(12), true};
+    return {volume,
+            beforeAccent,
+            shown->GetKind() == Kind::Fp ? Kind::P : shown->GetKind(),
+            shown->GetName(),
+            shown->GetPitch(),
             shown->IsHidden() || BeginsMovement(measure.GetSystem()) || IsLeftOpen(*shown, measure)};
 }
 
-void LoudnessBehind::Restore(CEditTransaction& transaction) const
+void LoudnessBehind::Restore(CEditTransaction& transaction, bool showsHidden) const
 {
     for (const auto& [path, wanted] : dynamics) {
         const auto* firstBehind = path.Find<CMeasure>(*score);
@@ -113,14 +152,16 @@ void LoudnessBehind::Restore(CEditTransaction& transaction) const
         CMeasure& measure = *chord->GetMeasure();
         const CDynaSymbolChunk* now = measure.GetDynamicAt(*chord);
         const bool isItsOwn = now != nullptr && now->GetMeasure()->GetIndex() >= firstBehind->GetIndex();
-        if (isItsOwn || (now == nullptr ? CNoteBaseChunk::DefaultVelocity : now->GetVolume()) == wanted.volume)
+        if (isItsOwn && IsAccent(*now))
+            KeepAccent(transaction, *now, wanted.volumeBeforeAccent);
+        if (isItsOwn || VolumeOf(now) == wanted.volume)
             continue;
         CDynaSymbolChunk& mark = InsertDynamic(transaction, measure, wanted.kind, chord->GetPosition());
         if (!wanted.text.IsEmpty())
             mark.SetNameWithUndo(transaction, wanted.text);
         mark.SetVolumeWithUndo(transaction, wanted.volume);
         mark.SetPitchWithUndo(transaction, wanted.height);
-        if (wanted.isHidden)
+        if (wanted.isHidden && !showsHidden)
             mark.SetHiddenWithUndo(transaction, true);
         else
             KeepOffNotes(transaction, mark);

@@ -23,18 +23,22 @@ class LoudnessBehind
 {
 public:
     explicit LoudnessBehind(const std::vector<const CMeasure*>& measures);
-    void Restore(CEditTransaction& transaction) const;
+    void Restore(CEditTransaction& transaction) const { Restore(transaction, false); }
+    /// The same for a hand that has only heard its dynamics, because the other one showed them.
+    void RestoreAndShow(CEditTransaction& transaction) const { Restore(transaction, true); }
 
 private:
     struct Dynamic
     {
         int32_t volume;
-        int32_t kind; ///< of the sign that shows it
+        int32_t volumeBeforeAccent; ///< where the music goes on with one
+        int32_t kind;               ///< of the sign that shows it
         CString text;
         int32_t height;
         bool isHidden;
     };
     static Dynamic Describe(const CMeasure& measure);
+    void Restore(CEditTransaction& transaction, bool showsHidden) const;
 
     CScore* score = nullptr;
     std::vector<std::pair<ScoreIdPath, Dynamic>> dynamics; ///< that hold where each of the measures begins

@@ -13,6 +13,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/ControlHandover.h"
 #include "Score/Edits/CutLinks.h"
+#include "Score/Edits/LoudnessHandover.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
@@ -369,13 +370,17 @@ void CMeasure::ClearAndHideWithUndo(CEditTransaction& transaction)
 }
 
 /// A dynamic that the other hand shares would be heard there without being seen. Where only one of them loses its
-/// music, the other one still needs to read it.
+/// music, the other one still needs to read it, if only behind a rest.
 static void SettleHiddenTwins(CEditTransaction& transaction, const CMeasure& measure)
 {
     const bool isCleared = measure.IsMeasureSelected();
     const CMeasure* otherHand = isCleared ? FindGrandStaffPartner(measure) : nullptr;
-    const bool goesOn = otherHand != nullptr && !otherHand->IsMeasureSelected() &&
-                        otherHand->CountVerticalEvents() > 0 && otherHand->GetWholeMeasureRest() == nullptr;
+    const bool stays = otherHand != nullptr && !otherHand->IsMeasureSelected();
+    const bool goesOn = stays && otherHand->CountVerticalEvents() > 0 && otherHand->GetWholeMeasureRest() == nullptr;
+    std::vector<const CMeasure*> behindRest;
+    if (stays && !goesOn && otherHand->GetNextSystemMeasure() != nullptr)
+        behindRest.push_back(otherHand->GetNextSystemMeasure());
+    const LoudnessBehind loudness(behindRest);
     const auto settle = [&](const HiddenTwin& twin) { goesOn ? twin.Show(transaction) : twin.Delete(transaction); };
     for (const auto& chunk : measure.GetChunks()) {
         if (!chunk->IsHidden() && (chunk->IsSelected() || isCleared))
@@ -386,6 +391,7 @@ static void SettleHiddenTwins(CEditTransaction& transaction, const CMeasure& mea
         if (!piece->IsHidden() && (piece->IsSelected() || (isCleared && endsHere)))
             settle(HiddenTwin(*piece));
     }
+    loudness.RestoreAndShow(transaction);
 }
 
 void CMeasure::DeleteSelectedWithUndo(CEditTransaction& transaction, bool keepsSharedSigns)
