@@ -136,6 +136,31 @@ TEST_F(TempoHandover, AnATempoIsNoneWithoutTheTempoThatItLeadsBackTo)
     }
 }
 
+/// As the steps of a recording, or of a "rit." whose word stands elsewhere.
+TEST_F(TempoHandover, WhatNobodyReadsKeepsTheTempoOfTheMusicBehindIt)
+{
+    for (const auto& [position, tempo] : {std::pair(FirstNote, 70), std::pair(5 * FirstNote, 60)}) {
+        auto& step = AddChunk<CTempoSymbolChunk>(Measure(0, 1), position, CTempoSymbolChunk::Andante);
+        step.SetName("rit.");
+        step.SetTempoValue(tempo);
+        step.SetHidden(true);
+    }
+    CheckEach({{"its bar goes", [&] { DeleteBars(1, 1); }, [&] { EXPECT_EQ(FindTempoAtStart(Bar(1)), 60); }}});
+}
+
+TEST_F(TempoHandover, AnATempoReplacesNoTempo)
+{
+    AddWords(0, FirstNote, "Andante");
+    AddWords(4, FirstNote, "a tempo");
+    Part().Relayout();
+    ScoreClipboard clipboard;
+    CopyMeasure(clipboard, 4);
+    clipboard.PasteMeasures(Measure(0, 0), edit, true);
+    EXPECT_EQ(List(), "0 Andante, 4 a tempo, ");
+    clipboard.PasteMeasures(Measure(0, 2), edit, true);
+    EXPECT_EQ(List(), "0 Andante, 2 a tempo, 4 a tempo, ");
+}
+
 TEST_F(TempoHandover, ItStandsAtTheFirstNoteAndClearOfWhatIsThere)
 {
     CTextChunk& tempo = AddWords(0, FirstNote, "Andante");

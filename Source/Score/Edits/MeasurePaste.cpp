@@ -15,6 +15,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
@@ -541,6 +542,23 @@ static bool IsInForce(const CSystem& bar, const CMeasureChunk& tempo)
     return false;
 }
 
+/// As "a tempo" and "tempo" do. In a bar that states its own they would say nothing.
+static bool OnlyReturnsToTempo(const CMeasureChunk& sign)
+{
+    if (const auto* word = dynamic_cast<const CTempoSymbolChunk*>(&sign))
+        return word->GetKind() == CTempoSymbolChunk::ATempo;
+    return sign.tag == tags::Text && IsATempo(static_cast<const CTextChunk&>(sign).GetTextData());
+}
+
+static bool StatesTempo(const CSystem& bar)
+{
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
+        const auto& signs = measure->GetChunks();
+        return std::any_of(signs.begin(), signs.end(),
+                           [](const auto& sign) { return IsTempoWord(*sign) && !OnlyReturnsToTempo(*sign); });
+    });
+}
+
 /// Replacing leaves what is said to all who play, unless the copy says something else to them. A tempo only gives way
 /// to another one. Returns the ids of the copy's signs that stay out: those that are there, and metronome marks that
 /// would change the tempo of other music.
@@ -552,7 +570,8 @@ static std::unordered_set<int32_t> SettleSharedSigns(CEditTransaction& transacti
     for (const auto& sign : copy.GetChunks()) {
         if (!ConcernsAll(*sign) || IsTempoFigure(*sign) || context.StaysOnItsPage(sign->GetId()))
             continue;
-        if (IsSaidIn(target.GetSystem(), *sign) || (IsTempoWord(*sign) && IsInForce(target.GetSystem(), *sign))) {
+        if (IsSaidIn(target.GetSystem(), *sign) || (IsTempoWord(*sign) && IsInForce(target.GetSystem(), *sign)) ||
+            (OnlyReturnsToTempo(*sign) && StatesTempo(target.GetSystem()))) {
             staysOut.insert(sign->GetId());
             continue;
         }

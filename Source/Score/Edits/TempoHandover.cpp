@@ -55,7 +55,8 @@ bool SetsTempo(const CMeasureChunk& sign)
         const auto& text = static_cast<const CTextChunk&>(sign);
         return BeginsPassage(text.GetTextData(), StandsOverStart(text)) && !BelongsToPage(text);
     }
-    const CString name = sign.tag == tags::TempoSymbol ? sign.GetName() : CString();
+    // What nobody reads is no "rit." that would end with its bars: it only keeps a tempo, as that of a recording.
+    const CString name = sign.tag == tags::TempoSymbol && !sign.IsHidden() ? sign.GetName() : CString();
     return sign.tag == tags::TempoMark ||
            (sign.tag == tags::TempoSymbol && (name.IsEmpty() || BeginsPassage(TextData(name, 0), true)));
 }
@@ -71,7 +72,8 @@ Signs FindLastTempo(const CMeasure& measure)
     for (const auto& sign : measure.GetChunks()) {
         if (!SetsTempo(*sign))
             continue;
-        if (!last.empty() && sign->GetLinearX() > end + WidestGap * measure.GetParam(CMeasure::LineSpacing))
+        const bool isNextStep = !last.empty() && last.back()->IsHidden() && sign->IsHidden();
+        if (isNextStep || sign->GetLinearX() > end + WidestGap * measure.GetParam(CMeasure::LineSpacing))
             last.clear();
         last.push_back(sign.get());
         end = measure.XOfPosition(Outline(*sign).GetStretches().front().to);

@@ -234,4 +234,10 @@ bool BeginsPassage(const TextData& text, bool standsAboveScore)
            std::none_of(words.begin(), words.end(), [](const QString& word) { return IsIn(GradualChanges, word); });
 }
 
+bool IsATempo(const TextData& text)
+{
+    const QString words = FoldIntoWords(JoinLines(text)).join(QLatin1Char(' '));
+    return words == QLatin1String("a tempo") || words == QLatin1String("tempo") || words == QLatin1String("in tempo");
+}
+
 } // namespace vx

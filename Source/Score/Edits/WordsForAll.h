@@ -20,6 +20,9 @@ bool NamesMovement(const TextData& text);
 /// "rit." only concerns its own bars.
 bool BeginsPassage(const TextData& text, bool standsAboveScore);
 
+/// Returns whether a text only leads back to the tempo before it, as "a tempo" does.
+bool IsATempo(const TextData& text);
+
 /// Returns whether a text ends with a name, or has a year or the number of a work, as "Words by John Miller",
 /// "F. Schubert (1797-1828)" and "Op. 7" do.
 bool NamesPeopleOrWork(const TextData& text);
