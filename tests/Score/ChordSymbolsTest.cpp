@@ -40,8 +40,8 @@ TEST(ChordSymbols, AreDescribedAsTheoryHasThem)
     const struct
     {
         const char* kind;
-        const char* first;
-        const char* second;
+        const char* extension;
+        const char* alteration;
         const char* harmony; ///< The kind, then the type, the number and the semitones of a degree.
     } cases[] = {
         {"", "", "", "major"},
@@ -97,13 +97,13 @@ TEST(ChordSymbols, AreDescribedAsTheoryHasThem)
     };
     for (const auto& row : cases) {
         CGuitarChunkData chord;
-        chord.SetChordName(C, 0, row.kind, row.first, row.second);
+        chord.SetChordName(C, 0, row.kind, row.extension, row.alteration);
         const HarmonyDescription harmony = DescribeChordAsHarmony(chord, false);
         std::string text = harmony.kind;
         for (const HarmonyDescription::Degree& degree : harmony.degrees)
             text += std::string(" ") + degree.type + ' ' + std::to_string(degree.value) + ' ' +
                     std::to_string(degree.alter);
-        EXPECT_EQ(text, row.harmony) << 'C' << row.kind << row.first << row.second;
+        EXPECT_EQ(text, row.harmony) << 'C' << row.kind << row.extension << row.alteration;
     }
 }
 

@@ -34,8 +34,8 @@ CGuitarChunkData ReadLibraryChord(CEnfInStream& stream)
     chord.root = stream.Read<uint8_t>();
     chord.bass = stream.Read<uint8_t>();
     ReadField(stream, chord.kind);
+    ReadField(stream, chord.extension);
     ReadField(stream, chord.alteration);
-    ReadField(stream, chord.secondAlteration);
     chord.stringsAndRows = stream.Read<uint8_t>();
     chord.firstFret = stream.Read<uint8_t>();
     for (uint16_t& entry : chord.strings)
@@ -48,8 +48,8 @@ void WriteLibraryChord(CEnfOutStream& stream, const CGuitarChunkData& chord)
     stream.Write<uint8_t>(chord.root);
     stream.Write<uint8_t>(chord.bass);
     stream.WriteRaw(chord.kind, sizeof chord.kind);
+    stream.WriteRaw(chord.extension, sizeof chord.extension);
     stream.WriteRaw(chord.alteration, sizeof chord.alteration);
-    stream.WriteRaw(chord.secondAlteration, sizeof chord.secondAlteration);
     stream.Write<uint8_t>(chord.stringsAndRows);
     stream.Write<uint8_t>(chord.firstFret);
     for (const uint16_t entry : chord.strings)

@@ -89,18 +89,18 @@ std::string_view NormalizeChordKind(std::string_view text, bool longKinds)
     return text;
 }
 
-bool CGuitarChunkData::SetChordName(uint8_t newRoot, uint8_t newBass, const char* newKind, const char* first,
-                                    const char* second)
+bool CGuitarChunkData::SetChordName(uint8_t newRoot, uint8_t newBass, const char* newKind, const char* newExtension,
+                                    const char* newAlteration)
 {
     const CGuitarChunkData before = *this;
     root = newRoot;
     bass = newBass;
     if (newKind != nullptr)
         StoreText(kind, NormalizeChordKind(newKind, true));
-    if (first != nullptr)
-        StoreText(alteration, first);
-    if (second != nullptr)
-        StoreText(secondAlteration, second);
+    if (newExtension != nullptr)
+        StoreText(extension, newExtension);
+    if (newAlteration != nullptr)
+        StoreText(alteration, newAlteration);
     return *this != before;
 }
 
@@ -114,17 +114,14 @@ bool CGuitarChunkData::HasSameName(const CGuitarChunkData& other) const
         return bare;
     };
     return root == other.root && bass == other.bass &&
-           withoutParentheses(TextOf(secondAlteration)) == withoutParentheses(TextOf(other.secondAlteration)) &&
-           ReadChordKind(TextOf(kind), TextOf(alteration)) ==
-               ReadChordKind(TextOf(other.kind), TextOf(other.alteration));
+           withoutParentheses(TextOf(alteration)) == withoutParentheses(TextOf(other.alteration)) &&
+           ReadChordKind(TextOf(kind), TextOf(extension)) == ReadChordKind(TextOf(other.kind), TextOf(other.extension));
 }
 
 CString CGuitarChunkData::BuildChordName(bool longKinds) const
 {
     std::string name = NameOfNote(root);
-    name.append(NormalizeChordKind(TextOf(kind), longKinds))
-        .append(TextOf(alteration))
-        .append(TextOf(secondAlteration));
+    name.append(NormalizeChordKind(TextOf(kind), longKinds)).append(TextOf(extension)).append(TextOf(alteration));
     if (bass != 0)
         name += '/' + NameOfNote(bass);
     return name.c_str();
@@ -262,8 +259,8 @@ void CGuitarChunkData::Read(CEnfInStream& stream)
     root = stream.Read<uint8_t>();
     bass = stream.Read<uint8_t>();
     stream.ReadStringToBuffer(kind, sizeof kind);
+    stream.ReadStringToBuffer(extension, sizeof extension);
     stream.ReadStringToBuffer(alteration, sizeof alteration);
-    stream.ReadStringToBuffer(secondAlteration, sizeof secondAlteration);
     stringsAndRows = stream.Read<uint8_t>();
     firstFret = stream.Read<uint8_t>();
     for (size_t string = 0; string < GetStringCount(); ++string)
@@ -275,8 +272,8 @@ void CGuitarChunkData::Write(CEnfOutStream& stream) const
     stream.Write<uint8_t>(root);
     stream.Write<uint8_t>(bass);
     stream.WriteStringBytes(kind, sizeof kind);
+    stream.WriteStringBytes(extension, sizeof extension);
     stream.WriteStringBytes(alteration, sizeof alteration);
-    stream.WriteStringBytes(secondAlteration, sizeof secondAlteration);
     stream.Write<uint8_t>(stringsAndRows);
     stream.Write<uint8_t>(firstFret);
     for (size_t string = 0; string < GetStringCount(); ++string)

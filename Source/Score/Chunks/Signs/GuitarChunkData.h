@@ -26,8 +26,8 @@ struct CGuitarChunkData
     uint8_t root = 0;
     uint8_t bass = 0;
     char kind[4] = {}; ///< This text and the next two always end in a zero byte.
-    char alteration[6] = {};
-    char secondAlteration[10] = {};
+    char extension[6] = {};
+    char alteration[10] = {};
     uint8_t stringsAndRows = 0x65; ///< How many strings and how many rows of frets the diagram has, 4 bits each.
     uint8_t firstFret = 0;         ///< The fret of its first row, in 4 bits.
     std::array<uint16_t, MostStrings> strings = {}; ///< Read them with GetStringFret and GetBarre.
@@ -38,7 +38,8 @@ struct CGuitarChunkData
     // The name
 
     /// Returns whether anything changed. Texts that are too long are cut; a null one stays as it is.
-    bool SetChordName(uint8_t newRoot, uint8_t newBass, const char* newKind, const char* first, const char* second);
+    bool SetChordName(uint8_t newRoot, uint8_t newBass, const char* newKind, const char* newExtension,
+                      const char* newAlteration);
     bool ResetRoot();                                      ///< To C without a bass. Returns whether anything changed.
     CString BuildChordName(bool longKinds) const;          ///< "G#min7/Eb", or "G#m7/Eb"
     bool HasSameName(const CGuitarChunkData& other) const; ///< However the kind is written.

@@ -10,11 +10,11 @@ namespace vx {
 
 namespace {
 
-/// What a kind text and a first alteration say together.
+/// What the kind and the extension of a chord say together.
 struct ChordKind
 {
-    std::string_view quality;   ///< As NormalizeChordKind writes it in short.
-    std::string_view extension; ///< The first alteration.
+    std::string_view quality; ///< As NormalizeChordKind writes it in short.
+    std::string_view extension;
     const char* name;
     int third;           ///< In semitones above the root.
     int seventh;         ///< In semitones; 0 for none.
@@ -88,7 +88,7 @@ HarmonyDescription::Note DescribeNote(uint8_t note)
     return {std::string(letter == 0 ? "" : Letters.substr((letter - 1) % Letters.size(), 1)), alter};
 }
 
-/// One of those that the second alteration of a chord is made of
+/// One of those that the alteration of a chord may be made of
 struct Alteration
 {
     std::string sign;
@@ -154,12 +154,12 @@ void AddAlteration(HarmonyDescription& harmony, const ChordKind& kind, const Alt
 
 } // namespace
 
-std::pair<std::string, std::string> ReadChordKind(std::string_view kind, std::string_view alteration)
+std::pair<std::string, std::string> ReadChordKind(std::string_view kind, std::string_view extension)
 {
-    const std::pair<std::string, std::string> stored(NormalizeChordKind(kind, false), alteration);
+    const std::pair<std::string, std::string> stored(NormalizeChordKind(kind, false), extension);
     if (FindExactKind(stored.first, stored.second) != nullptr)
         return stored;
-    const std::string text = std::string(kind) + std::string(alteration);
+    const std::string text = std::string(kind) + std::string(extension);
     if (text.size() > 1 && text.back() == '+' && FindExactKind("aug", text.substr(0, text.size() - 1)) != nullptr)
         return {"aug", text.substr(0, text.size() - 1)};
     for (const auto& [written, quality] : OtherQualities) {
@@ -188,21 +188,21 @@ bool NamesChord(const std::string& words)
 
 HarmonyDescription DescribeChordAsHarmony(const CGuitarChunkData& chord, bool longKinds)
 {
-    const auto [quality, extension] = ReadChordKind(chord.kind, chord.alteration);
+    const auto [quality, extension] = ReadChordKind(chord.kind, chord.extension);
     const ChordKind& kind = FindKind(quality, extension);
     HarmonyDescription harmony;
     harmony.root = DescribeNote(chord.root);
     harmony.bass = DescribeNote(chord.bass);
     harmony.kind = kind.name;
-    harmony.kindText = std::string(NormalizeChordKind(chord.kind, longKinds)) + chord.alteration;
+    harmony.kindText = std::string(NormalizeChordKind(chord.kind, longKinds)) + chord.extension;
     if (kind.addedDegree != 0)
         harmony.degrees.push_back({"add", kind.addedDegree, 0, false, false});
-    harmony.parentheses = std::string_view(chord.secondAlteration).find('(') != std::string_view::npos;
-    if (extension == "6" && std::string_view(chord.secondAlteration) == "9") {
+    harmony.parentheses = std::string_view(chord.alteration).find('(') != std::string_view::npos;
+    if (extension == "6" && std::string_view(chord.alteration) == "9") {
         harmony.kindText += "9";
         harmony.degrees.push_back({"add", 9});
     }
-    for (const Alteration& alteration : ParseAlterations(chord.secondAlteration))
+    for (const Alteration& alteration : ParseAlterations(chord.alteration))
         AddAlteration(harmony, kind, alteration);
     return harmony;
 }

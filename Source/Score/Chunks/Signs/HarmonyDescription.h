@@ -36,11 +36,11 @@ struct HarmonyDescription
     bool parentheses = false; ///< Around the degrees.
 };
 
-/// Returns the quality and the number of a chord from its kind and its first alteration, however they are spelled:
-/// "M" and "7" for "Maj7", "aug" and "7" for "7+". What nobody knows is left as it is.
-std::pair<std::string, std::string> ReadChordKind(std::string_view kind, std::string_view alteration);
+/// Returns the quality and the extension of a chord from its kind and its extension, however they are spelled: "M" and
+/// "7" for "Maj7", "aug" and "7" for "7+". What nobody knows is left as it is.
+std::pair<std::string, std::string> ReadChordKind(std::string_view kind, std::string_view extension);
 
-/// The other way round: returns the quality and the number of a kind that DescribeChordAsHarmony names, or nothing.
+/// The other way round: returns the quality and the extension of a kind that DescribeChordAsHarmony names, or nothing.
 std::optional<std::pair<std::string_view, std::string_view>> FindChordKind(std::string_view nameOfHarmony);
 
 /// Returns whether words are a chord such as "E7(#5)", or say that there is none. A mere letter may mean anything.

@@ -140,8 +140,8 @@ void CGuchMainDlg::FillChoices()
         form->extension->addItem(QLatin1String(text));
     for (const char* text : OfferedAlterations)
         form->alteration->addItem(QLatin1String(text));
-    LimitTyping(*form->extension, sizeof chord.alteration);
-    LimitTyping(*form->alteration, sizeof chord.secondAlteration);
+    LimitTyping(*form->extension, sizeof chord.extension);
+    LimitTyping(*form->alteration, sizeof chord.alteration);
 }
 
 void CGuchMainDlg::ConnectControls()
@@ -226,8 +226,8 @@ void CGuchMainDlg::ShowName()
     const QScopedValueRollback showing(isShowing, true);
     ShowNote(*form->root, chord.root);
     ShowText(*form->kind, QString::fromStdString(std::string(NormalizeChordKind(chord.kind, true))));
-    ShowText(*form->extension, QString::fromUtf8(chord.alteration));
-    ShowText(*form->alteration, QString::fromUtf8(chord.secondAlteration));
+    ShowText(*form->extension, QString::fromUtf8(chord.extension));
+    ShowText(*form->alteration, QString::fromUtf8(chord.alteration));
     ShowNote(*form->bass, chord.bass);
 }
 
