@@ -61,7 +61,7 @@ NEWEST = int(
         (pathlib.Path(__file__).parent.parent / "Source/Framework/IO/EnfVersion.h").read_text(),
     )[1]
 )
-STORED = {586: 3181300189}  # a checksum of the fields of each version since this one
+STORED = {586: 1042266796}  # a checksum of the fields of each version since this one
 WITH_ENCODING = 583  # from here on a text says how it is stored
 NUMBERS = {"u8": "B", "u16": "H", "u32": "I", "i8": "b", "i16": "h", "i32": "i", "id": "I"}
 ENCODINGS = {1: ["latin-1"], 2: ["iso2022_jp", "euc_jp", "shift_jis"]}

@@ -338,7 +338,7 @@ private:
         const StemArticulations& marks = stem.GetArticulations();
         if (marks.sforzato != 0)
             Make<CMidiAccent>(marks.sforzato == 1 ? Kind::Sforzato : Kind::Sforzando, SforzatoPercent).AddChord(stem);
-        if (marks.IsHeard(marks.softAccent, marks.accentPercent))
+        if (marks.IsHeard(marks.strongAccent, marks.accentPercent))
             Make<CMidiAccent>(Kind::StrongAccent, marks.accentPercent).AddChord(stem);
         if (marks.IsHeard(marks.accent, marks.accentPercent))
             Make<CMidiAccent>(Kind::Accent, marks.accentPercent).AddChord(stem);

@@ -30,7 +30,7 @@ struct MarkRule
 constexpr MarkRule MarkRules[] = {
     {&StemArticulations::staccato, NoteMark::StaccatoAbove, NoteMark::StaccatoBelow},
     {&StemArticulations::accent, NoteMark::AccentAbove, NoteMark::AccentBelow},
-    {&StemArticulations::softAccent, NoteMark::StrongAccentAbove, NoteMark::StrongAccentBelow},
+    {&StemArticulations::strongAccent, NoteMark::StrongAccentAbove, NoteMark::StrongAccentBelow},
     {&StemArticulations::tenuto, NoteMark::TenutoAbove, NoteMark::TenutoBelow},
     {&StemArticulations::turn, NoteMark::Turn, 0},
     {&StemArticulations::mordent, NoteMark::InvertedMordentAbove, NoteMark::InvertedMordentBelow},

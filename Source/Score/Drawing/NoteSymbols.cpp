@@ -71,7 +71,7 @@ private:
         AddFlat(Kind::Tenuto, marks.tenuto, false);
         AddFlat(Kind::Staccato, marks.staccato, marks.staccato != marks.tenuto);
         AddOutside(Kind::Accent, marks.accent);
-        AddOutside(Kind::StrongAccent, marks.softAccent);
+        AddOutside(Kind::StrongAccent, marks.strongAccent);
         AddMordent(Kind::Mordent, marks.mordent, marks.upperAccidental, 0);
         AddMordent(Kind::InvertedMordent, marks.invertedMordent, 0, marks.lowerAccidental);
         AddTurn(marks.turn, marks.upperAccidental, marks.lowerAccidental);

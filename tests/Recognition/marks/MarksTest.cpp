@@ -756,7 +756,7 @@ TEST(Marks, HyphensAndDotsOfSyllablesAreNoMarksAndThoseBetweenStavesBelongToOneN
                 for (const CStemChunk* stem : event->CollectStems()) {
                     const StemArticulations& found = stem->GetArticulations();
                     marks[staff] += std::string(found.tenuto != 0, '-') + std::string(found.staccato != 0, '.') +
-                                    std::string(found.softAccent != 0, '^');
+                                    std::string(found.strongAccent != 0, '^');
                 }
     EXPECT_THAT(marks, testing::ElementsAre("", "----.-...", "^^^"));
 }

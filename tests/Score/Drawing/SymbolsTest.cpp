@@ -296,7 +296,7 @@ TEST_F(SymbolsTest, NotesLookAsStored)
     for (const int8_t side : {-1, 1}) {
         for (int8_t StemArticulations::*mark :
              {&StemArticulations::staccato, &StemArticulations::tenuto, &StemArticulations::accent,
-              &StemArticulations::softAccent, &StemArticulations::turn, &StemArticulations::mordent,
+              &StemArticulations::strongAccent, &StemArticulations::turn, &StemArticulations::mordent,
               &StemArticulations::invertedMordent, &StemArticulations::bowing}) {
             StemArticulations marks;
             marks.*mark = side;
@@ -333,7 +333,7 @@ TEST_F(SymbolsTest, OnlyDotsAndDashesStandBetweenTheLinesOfAStaff)
     const MarkEnds start = FindStartOfMarks(HeightAt(3), HeightAt(5)); // a head on the middle line
     for (const auto& [mark, isOutside] : {std::pair(&StemArticulations::staccato, false),
                                           {&StemArticulations::accent, true},
-                                          {&StemArticulations::softAccent, true}}) {
+                                          {&StemArticulations::strongAccent, true}}) {
         StemArticulations marks;
         marks.*mark = -1;
         EXPECT_EQ(FindEndsOfMarks(start, TopLine, &marks, {}).above > TopLine + 2, isOutside);

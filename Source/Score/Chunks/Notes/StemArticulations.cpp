@@ -19,7 +19,7 @@ using Marks = StemArticulations;
 
 /// The marks that stand above or below their chord: those that go to its other side where there is no room, and those
 /// that keep theirs.
-constexpr int8_t Marks::*TurningSides[] = {&Marks::staccato, &Marks::accent, &Marks::softAccent, &Marks::tenuto};
+constexpr int8_t Marks::*TurningSides[] = {&Marks::staccato, &Marks::accent, &Marks::strongAccent, &Marks::tenuto};
 constexpr int8_t Marks::*StayingSides[] = {&Marks::turn, &Marks::mordent, &Marks::invertedMordent, &Marks::bowing};
 
 constexpr auto Sides = [] {
@@ -46,7 +46,7 @@ constexpr void ForEachStored(AnyMarks& marks, Function call)
 {
     call(marks.staccato, 0);
     call(marks.accent, 0);
-    call(marks.softAccent, 0);
+    call(marks.strongAccent, 0);
     call(marks.turn, 0);
     call(marks.tenuto, 0);
     call(marks.mordent, 0);
@@ -98,7 +98,7 @@ StemArticulations StemArticulations::With(ArticulationKind kind, bool above) con
         marks.accent = side;
         break;
     case Kind::StrongAccent:
-        marks.softAccent = side;
+        marks.strongAccent = side;
         break;
     case Kind::Tremolo1:
     case Kind::Tremolo2:

@@ -15,7 +15,7 @@ enum class ArticulationKind
     Staccato = 1,
     Tenuto,
     Accent,
-    StrongAccent,
+    StrongAccent, ///< "^". The English menus call it a soft accent.
     Tremolo1,
     Tremolo2,
     Tremolo3,
@@ -38,7 +38,7 @@ struct StemArticulations
     // Sides
     int8_t staccato = 0;
     int8_t accent = 0;
-    int8_t softAccent = 0; ///< "^". The menus call it soft.
+    int8_t strongAccent = 0; ///< "^"
     int8_t turn = 0;
     int8_t tenuto = 0;
     int8_t mordent = 0;         ///< Goes to the upper note and back. MusicXML calls it an inverted mordent.

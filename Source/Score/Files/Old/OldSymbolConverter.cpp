@@ -110,7 +110,7 @@ StemArticulations ArticulationsOf(const OldEnfRecord& record)
     result.staccato = SideOf(marks, 0x80);
     result.tenuto = SideOf(marks, 0x20);
     result.accent = SideOf(marks, 0x08);
-    result.softAccent = SideOf(marks, 0x02);
+    result.strongAccent = SideOf(marks, 0x02);
     result.mordent = SideOf(mordent, 0x80);
     result.invertedMordent = SideOf(invertedMordent, 0x80);
     result.turn = SideOf(turn, 0x80);

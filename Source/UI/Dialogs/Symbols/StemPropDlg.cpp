@@ -43,7 +43,7 @@ constexpr MarkPage MarkPages[] = {
     {{63011, 63017, 105, 150, 100, CStemChunk::TenutoPercent, app_setting::TenutoPercent, 30},
      [](const StemArticulations& marks) { return marks.tenuto != 0; }},
     {{63013, 63023, 110, 200, 100, CStemChunk::AccentPercent, app_setting::AccentPercent, 15},
-     [](const StemArticulations& marks) { return marks.accent != 0 || marks.softAccent != 0; }},
+     [](const StemArticulations& marks) { return marks.accent != 0 || marks.strongAccent != 0; }},
 };
 static_assert(std::size(MarkPages) == std::size(MarkPercents), "Each percentage of marks has its page.");
 
