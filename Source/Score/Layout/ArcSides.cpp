@@ -8,46 +8,66 @@
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 
+#include <algorithm>
 #include <optional>
 #include <set>
 #include <utility>
+#include <vector>
 
 namespace vx {
 
 namespace {
+
+/// The heads of a chord, or one of them, between two note positions.
+struct ShownHeads
+{
+    const CVerticalEventChunk* event;
+    int32_t highest;
+    int32_t lowest;
+};
+
+/// Returns all heads that stand on the staff in the measure, also those that it shows for a neighbour.
+std::vector<ShownHeads> CollectShownHeads(const CMeasure& measure)
+{
+    std::vector<ShownHeads> heads;
+    ForEachGuest(measure, [&](const CDurationChunk& guest, Extent extent) {
+        heads.push_back({guest.GetVerticalEvent(), extent.top / HeightOfStep - 1, extent.bottom / HeightOfStep + 1});
+    });
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (const CStemChunk* stem : event->CollectStems()) {
+            if (stem->IsHidden())
+                continue;
+            for (const auto& note : stem->GetNotes())
+                heads.push_back({event, note->GetPosition(), note->GetPosition()});
+        }
+    }
+    return heads;
+}
+
+std::pair<int, int32_t> PlaceOf(const CVerticalEventChunk& event)
+{
+    return {event.GetMeasure()->GetIndex(), event.GetPosition()};
+}
 
 /// Returns whether the arc of a tie on this side would run through other heads between its notes.
 bool MeetsHeads(const CTieChunkData& tie, bool below)
 {
     constexpr int32_t Nearest = 1; // steps from its notes
     constexpr int32_t Farthest = 3;
+    const int32_t own = tie.GetStartPosition();
+    const int32_t top = below ? own - Nearest : own + Farthest;
+    const int32_t bottom = below ? own - Farthest : own + Nearest;
     const CVerticalEventChunk& first = *tie.GetStartNote()->GetStem()->GetVerticalEvent();
     const CVerticalEventChunk& last = *tie.GetEndNote()->GetStem()->GetVerticalEvent();
-    const auto placeOf = [](const CVerticalEventChunk& event) {
-        return std::pair(event.GetMeasure()->GetIndex(), event.GetPosition());
+    const auto lieInArc = [&](const ShownHeads& heads) {
+        const auto place = PlaceOf(*heads.event);
+        return PlaceOf(first) < place && place < PlaceOf(last) && heads.lowest <= top && heads.highest >= bottom;
     };
-    const int32_t own = tie.GetStartPosition();
-    bool found = false;
-    const auto look = [&](const CDurationChunk& chunk, int32_t highest, int32_t lowest) {
-        const auto place = placeOf(*chunk.GetVerticalEvent());
-        const bool isInArc = below ? lowest <= own - Nearest && highest >= own - Farthest
-                                   : highest >= own + Nearest && lowest <= own + Farthest;
-        found |= isInArc && placeOf(first) < place && place < placeOf(last);
-    };
-    for (const CMeasure* measure : std::set<const CMeasure*>{first.GetMeasure(), last.GetMeasure()}) {
-        ForEachGuest(*measure, [&](const CDurationChunk& guest, Extent extent) {
-            look(guest, extent.top / HeightOfStep - 1, extent.bottom / HeightOfStep + 1);
-        });
-        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
-            for (const CStemChunk* stem : event->CollectStems()) {
-                for (const auto& note : stem->GetNotes()) {
-                    if (!stem->IsHidden())
-                        look(*stem, note->GetPosition(), note->GetPosition());
-                }
-            }
-        }
-    }
-    return found;
+    const std::set<const CMeasure*> measures = {first.GetMeasure(), last.GetMeasure()};
+    return std::any_of(measures.begin(), measures.end(), [&](const CMeasure* measure) {
+        const std::vector<ShownHeads> heads = CollectShownHeads(*measure);
+        return std::any_of(heads.begin(), heads.end(), lieInArc);
+    });
 }
 
 } // namespace
