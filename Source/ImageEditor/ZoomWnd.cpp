@@ -25,13 +25,6 @@ constexpr uint32_t ZoomMask = 0xFF;
 constexpr int ZoomCount = 3;
 constexpr uint32_t ZoomBit(int index) { return 1U << index; }
 
-CRect GetWorkArea()
-{
-    CRect area;
-    SystemParametersInfoA(QueryWorkArea, 0, &area, 0);
-    return area;
-}
-
 /// Moves the rectangle, whose size stays, until it lies on the screen: at least with its top left corner.
 CRect MoveInto(const CRect& area, CRect rect)
 {
@@ -181,7 +174,7 @@ void CZoomWnd::RestorePlace()
 {
     constexpr int Side = 256;
     constexpr int FromTop = 100;
-    const CRect area = GetWorkArea();
+    const CRect area = GetAvailableScreenRect();
     CRect place(CPoint(area.right - Side, area.top + FromTop), CSize(Side, Side));
     ReadProfileRectById(PlaceEntry, place);
     widget->setGeometry(MoveInto(area, place).ToQRect());

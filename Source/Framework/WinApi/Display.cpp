@@ -5,19 +5,12 @@
 
 namespace vx {
 
-bool SystemParametersInfoA(uint32_t action, uint32_t /*parameter*/, CRect* area, uint32_t updateFlags)
+CRect GetAvailableScreenRect()
 {
-    if (action != QueryWorkArea || area == nullptr || updateFlags != 0)
-        return false;
     const QList<QScreen*> screens = QGuiApplication::screens();
-    *area = screens.isEmpty() ? CRect() : CRect::FromQRect(screens.first()->availableGeometry());
-    return true;
+    return screens.isEmpty() ? CRect() : CRect::FromQRect(screens.first()->availableGeometry());
 }
 
-bool PlayMessageBeep()
-{
-    QApplication::beep();
-    return true;
-}
+void PlayMessageBeep() { QApplication::beep(); }
 
 } // namespace vx

@@ -2,15 +2,11 @@
 
 #include "Framework/Core/Geometry.h"
 
-#include <cstdint>
-
 namespace vx {
 
-constexpr uint32_t QueryWorkArea = 48;
+/// Returns the part of the first screen that task bars and docks leave free.
+CRect GetAvailableScreenRect();
 
-/// Answers one question only: the part of the first screen that task bars and docks leave free.
-bool SystemParametersInfoA(uint32_t action, uint32_t parameter, CRect* area, uint32_t updateFlags);
-
-bool PlayMessageBeep();
+void PlayMessageBeep();
 
 } // namespace vx
