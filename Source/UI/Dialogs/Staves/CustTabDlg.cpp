@@ -12,8 +12,6 @@ namespace vx {
 
 namespace {
 
-constexpr int FirstPitchList = 12101;
-constexpr int FirstStringLabel = 12201;
 constexpr int PitchOfNewString = 64;
 
 constexpr int NameTimer = 1;
@@ -35,6 +33,18 @@ CCustTabDlg::CCustTabDlg(CWnd* parentWindow) : CDialog(parentWindow)
     SetSizePolicy(Size::Fixed, Size::Fixed);
     SetForm<Ui::CCustTabDlg>(*this, [this](Ui::CCustTabDlg& made) {
         form = &made;
+        strings = {{
+            {made.stcString1, made.cmbString1},   {made.stcString2, made.cmbString2},
+            {made.stcString3, made.cmbString3},   {made.stcString4, made.cmbString4},
+            {made.stcString5, made.cmbString5},   {made.stcString6, made.cmbString6},
+            {made.stcString7, made.cmbString7},   {made.stcString8, made.cmbString8},
+            {made.stcString9, made.cmbString9},   {made.stcString10, made.cmbString10},
+            {made.stcString11, made.cmbString11}, {made.stcString12, made.cmbString12},
+            {made.stcString13, made.cmbString13}, {made.stcString14, made.cmbString14},
+            {made.stcString15, made.cmbString15}, {made.stcString16, made.cmbString16},
+            {made.stcString17, made.cmbString17}, {made.stcString18, made.cmbString18},
+            {made.stcString19, made.cmbString19}, {made.stcString20, made.cmbString20},
+        }};
         connect(form->numStringsUpdown, qOverload<int>(&QSpinBox::valueChanged), this, &CCustTabDlg::ShowStringRows);
         connect(form->loadTemplate, &QPushButton::clicked, this, &CCustTabDlg::OnLoadTemplate);
         connect(form->saveAsTemplate, &QPushButton::clicked, this, &CCustTabDlg::OnSaveTemplate);
@@ -49,12 +59,7 @@ void CCustTabDlg::OnInitDialog()
     ShowTuning(tuning);
 }
 
-QComboBox& CCustTabDlg::GetPitchList(int string)
-{
-    return static_cast<QComboBox&>(*GetDialogItemWidget(FirstPitchList + string));
-}
-
-/// All lists share one model, with the highest note first.
+/// All lists share one model.
 void CCustTabDlg::PrepareStrings()
 {
     constexpr int LongestNoteName = 5;
@@ -63,25 +68,24 @@ void CCustTabDlg::PrepareStrings()
         names.append(MidiNoteName(pitch).ToQString());
     auto* notes = new QStringListModel(names, GetWidget());
 
-    for (int string = 0; string < TabTemplates::MostStrings; ++string) {
-        QComboBox& list = GetPitchList(string);
-        list.setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-        list.setMinimumContentsLength(LongestNoteName);
-        list.setModel(notes);
-        list.setCurrentIndex(TabTemplates::HighestPitch - PitchOfNewString);
-        KeepPlaceWhenHidden(list);
-        KeepPlaceWhenHidden(*GetDialogItemWidget(FirstStringLabel + string));
-        connect(&list, qOverload<int>(&QComboBox::currentIndexChanged), this,
+    for (const auto& [label, pitches] : strings) {
+        pitches->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+        pitches->setMinimumContentsLength(LongestNoteName);
+        pitches->setModel(notes);
+        pitches->setCurrentIndex(TabTemplates::HighestPitch - PitchOfNewString);
+        KeepPlaceWhenHidden(*pitches);
+        KeepPlaceWhenHidden(*label);
+        connect(pitches, qOverload<int>(&QComboBox::currentIndexChanged), this,
                 [this] { StartTimer(NameTimer, NameDelayMilliseconds); });
     }
 }
 
 void CCustTabDlg::ShowTuning(const TabTuning& shown)
 {
-    const int count = std::min(int(shown.size()), TabTemplates::MostStrings);
-    for (int string = 0; string < count; ++string)
-        GetPitchList(string).setCurrentIndex(std::max(TabTemplates::HighestPitch - shown[size_t(string)], 0));
-    form->numStringsUpdown->setValue(count);
+    const size_t count = std::min(shown.size(), strings.size());
+    for (size_t string = 0; string < count; ++string)
+        strings[string].pitches->setCurrentIndex(std::max(TabTemplates::HighestPitch - shown[string], 0));
+    form->numStringsUpdown->setValue(int(count));
     ShowStringRows();
 }
 
@@ -89,7 +93,7 @@ TabTuning CCustTabDlg::GetShownTuning()
 {
     TabTuning shown;
     for (int string = 0; string < form->numStringsUpdown->value(); ++string)
-        shown.push_back(uint8_t(TabTemplates::HighestPitch - GetPitchList(string).currentIndex()));
+        shown.push_back(uint8_t(TabTemplates::HighestPitch - strings[size_t(string)].pitches->currentIndex()));
     return shown;
 }
 
@@ -97,8 +101,8 @@ void CCustTabDlg::ShowStringRows()
 {
     for (int string = 0; string < TabTemplates::MostStrings; ++string) {
         const bool isUsed = string < form->numStringsUpdown->value();
-        GetPitchList(string).setVisible(isUsed);
-        GetDialogItemWidget(FirstStringLabel + string)->setVisible(isUsed);
+        strings[size_t(string)].label->setVisible(isUsed);
+        strings[size_t(string)].pitches->setVisible(isUsed);
     }
     UpdateTemplateName();
 }

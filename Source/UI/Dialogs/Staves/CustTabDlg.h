@@ -3,7 +3,10 @@
 #include "Framework/Dialogs/Dialog.h"
 #include "UI/Dialogs/Staves/TabTemplates.h"
 
+#include <array>
+
 class QComboBox;
+class QLabel;
 
 namespace Ui {
 class CCustTabDlg;
@@ -28,7 +31,12 @@ public:
     void OnOK() override;
 
 private:
-    QComboBox& GetPitchList(int string);
+    struct StringControls
+    {
+        QLabel* label;
+        QComboBox* pitches; ///< with the highest note first
+    };
+
     void PrepareStrings();
     void ShowTuning(const TabTuning& shown); ///< The strings beyond it keep their pitches, unseen.
     TabTuning GetShownTuning();
@@ -38,6 +46,7 @@ private:
     void OnSaveTemplate();
 
     Ui::CCustTabDlg* form = nullptr;
+    std::array<StringControls, TabTemplates::MostStrings> strings = {};
     TabTemplates templates;
 };
 
