@@ -15,13 +15,14 @@ const std::map<int, const char*> AccidentalWords = {
     {AccidentalCode::None, ""},   {AccidentalCode::Natural, "n"},     {AccidentalCode::Flat, "b"},
     {AccidentalCode::Sharp, "#"}, {AccidentalCode::DoubleFlat, "bb"}, {AccidentalCode::DoubleSharp, "x"},
 };
-const std::pair<std::uint32_t, const char*> MarkWords[] = {
+constexpr std::pair<std::uint32_t, const char*> MarkWords[] = {
     {NoteMark::StaccatoAbove, "^!"}, {NoteMark::TenutoAbove, "^-"},   {NoteMark::AccentAbove, "^>"},
     {NoteMark::FermataAbove, "^f"},  {NoteMark::StaccatoBelow, "_!"}, {NoteMark::TenutoBelow, "_-"},
     {NoteMark::AccentBelow, "_>"},   {NoteMark::FermataBelow, "_f"},
 };
 
-const std::pair<std::uint32_t, const char*> RareMarkNames[] = {
+/// As LilyPond calls them, with which most of the pages are made.
+constexpr std::pair<std::uint32_t, const char*> RareMarkNames[] = {
     {NoteMark::UpBow, "upbow"},
     {NoteMark::DownBow, "downbow"},
     {NoteMark::StrongAccentAbove, "marcato"},
@@ -32,6 +33,16 @@ const std::pair<std::uint32_t, const char*> RareMarkNames[] = {
     {NoteMark::MordentBelow, "mordent"},
     {NoteMark::Turn, "turn"},
 };
+constexpr std::uint32_t NamedMarks()
+{
+    std::uint32_t marks = NoteMark::None;
+    for (const auto& row : MarkWords)
+        marks |= row.first;
+    for (const auto& row : RareMarkNames)
+        marks |= row.first;
+    return marks;
+}
+static_assert(NamedMarks() == NoteMark::AfterLast - 1, "a mark has no name in RareMarkNames");
 
 struct PlacedWord
 {
@@ -119,10 +130,13 @@ std::vector<NamedSymbol> OtherSymbols(const CLocMgrSet& set)
     for (const CRect& arpeggio : set.arpeggios.Rects())
         symbols.push_back({"arpeggio", arpeggio});
     for (int staff = 0; staff < set.StaffCount(); ++staff)
-        for (const CLocStem& stem : set.StaffData(staff).stems)
+        for (const CLocStem& stem : set.StaffData(staff).stems) {
+            if (stem.tremoloStrokes > 0)
+                symbols.push_back({"tremolo" + std::to_string(stem.tremoloStrokes), stem.tremoloRect});
             for (const auto& [mark, name] : RareMarkNames)
                 if (stem.marks & mark)
                     symbols.push_back({name, stem.markRects[MarkIndex(mark)]});
+        }
     return symbols;
 }
 

@@ -17,20 +17,6 @@ namespace {
 
 using namespace NoteMark;
 
-/// One sign between two staves, as the upper and as the lower one sees it.
-constexpr std::pair<std::uint32_t, std::uint32_t> MarksBetweenStaves[] = {
-    {AccentBelow, AccentAbove},   {StrongAccentBelow, UpBow},     {InvertedMordentBelow, InvertedMordentAbove},
-    {MordentBelow, MordentAbove}, {StaccatoBelow, StaccatoAbove}, {TenutoBelow, TenutoAbove},
-};
-constexpr std::uint32_t SettledBetweenStaves()
-{
-    std::uint32_t marks = FermataBelow; // looks otherwise than one above
-    for (const auto& [upperMark, lowerMark] : MarksBetweenStaves)
-        marks |= upperMark;
-    return marks;
-}
-static_assert(SettledBetweenStaves() == AllBelow, "a mark between two staves is read twice");
-
 /// One sign between the voices of a staff, as the upper and as the lower one sees it. Only these stand close to their
 /// head, so that the nearer one is the owner.
 constexpr std::pair<std::uint32_t, std::uint32_t> MarksBetweenVoices[] = {
@@ -317,9 +303,9 @@ std::vector<XYWHRect> ResolveSymbolConflicts(CLocMgrSet& set)
     CleanMarks(set);
     for (int staff = 0; staff + 1 < set.StaffCount(); ++staff)
         for (CLocStem& stem : set.StaffData(staff).stems)
-            for (const auto& [upperMark, lowerMark] : MarksBetweenStaves)
-                if (stem.marks & upperMark)
-                    SettleMarkBetweenStaves(stem, upperMark, set.StaffData(staff + 1), lowerMark);
+            for (const Likeness& like : Likenesses)
+                if (stem.marks & like.mark && like.fromBelow != None)
+                    SettleMarkBetweenStaves(stem, like.mark, set.StaffData(staff + 1), like.fromBelow);
     return unexplained;
 }
 

@@ -42,7 +42,7 @@ void EraseStems(CLocMgrSet& set)
             for (const CRect& rect : RectsToErase(stem, staff->context))
                 set.eraser.EraseRect(rect);
             for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
-                if ((stem.marks & NoteMark::LikeWholeNotes) >> mark & 1)
+                if ((stem.marks & NoteMark::AllLikeWholeNotes) >> mark & 1)
                     set.eraser.EraseRect(stem.markRects[mark]);
         }
 }

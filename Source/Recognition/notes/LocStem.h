@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Recognition/beams/BeamLine.h"
+#include "Recognition/notes/NoteMarks.h"
 
 #include <array>
 #include <cstdint>
@@ -116,39 +117,6 @@ struct StemEnd
     int LineCount() const { return std::max(beams[Left], beams[Right]); }
     bool HasBeams() const { return LineCount() > 0; }
 };
-
-/// The marks at a note, as they are found: the bits of CLocStem::marks.
-namespace NoteMark {
-enum : std::uint32_t
-{
-    UpBow = 0x1,
-    DownBow = 0x2,
-    FermataAbove = 0x4,
-    FermataBelow = 0x8,
-    AccentAbove = 0x10,
-    AccentBelow = 0x20,
-    StrongAccentAbove = 0x40,
-    StrongAccentBelow = 0x80,
-    TenutoAbove = 0x100,
-    TenutoBelow = 0x200,
-    StaccatoAbove = 0x400,
-    StaccatoBelow = 0x800,
-    InvertedMordentAbove = 0x1000,
-    InvertedMordentBelow = 0x2000,
-    MordentAbove = 0x4000,
-    MordentBelow = 0x8000,
-    Turn = 0x10000, ///< above
-    AfterLast = 0x20000,
-
-    AllBelow = FermataBelow | AccentBelow | StrongAccentBelow | TenutoBelow | StaccatoBelow | InvertedMordentBelow |
-               MordentBelow,
-    /// Wide, round or hollow ones would pass for heads: they are erased before whole notes are looked for.
-    LikeWholeNotes = MordentAbove | MordentBelow | InvertedMordentAbove | InvertedMordentBelow
-};
-}
-
-/// The number of the bit of one mark.
-constexpr int MarkIndex(std::uint32_t mark) { return mark > 1 ? 1 + MarkIndex(mark >> 1) : 0; }
 
 /// The rectangles of a note's marks, by that number. Each holds the whole sign: later passes erase it there,
 /// and tell the wedge of a very short note from a dot by its height (IsWedge).

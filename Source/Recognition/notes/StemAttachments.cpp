@@ -14,12 +14,6 @@ namespace vx {
 
 namespace {
 
-/// Lyrics hold their likes: the dot of an i, serifs and hyphens, an A, a v, an ü, and a whole "ra" in fat print.
-constexpr std::uint32_t MarksLikeLetters[] = {
-    NoteMark::StaccatoAbove,     NoteMark::StaccatoBelow,     NoteMark::TenutoAbove,  NoteMark::TenutoBelow,
-    NoteMark::StrongAccentAbove, NoteMark::StrongAccentBelow, NoteMark::FermataBelow, NoteMark::UpBow,
-    NoteMark::DownBow,           NoteMark::AccentAbove,       NoteMark::AccentBelow};
-
 constexpr int MostDots = 3;
 constexpr int HighestInnerSpace = 133, BottomLine = 128; // positions: beyond them no line keeps a dot in its space
 
@@ -302,16 +296,15 @@ bool FindMarks(CLocStem& stem, const StaffLocData& data)
         stem.marks |= find(staff, region, stem.markRects);
     if (fermatas == 0)
         stem.marks |= FindStaccato(staff, region, isDynamicAt, stem.markRects);
-    for (const auto& [accent, arm] : {std::pair(NoteMark::AccentAbove, NoteMark::TenutoAbove),
-                                      {NoteMark::AccentBelow, NoteMark::TenutoBelow},
-                                      {NoteMark::StrongAccentAbove, NoteMark::StaccatoAbove},
-                                      {NoteMark::StrongAccentBelow, NoteMark::StaccatoBelow}})
-        if (stem.marks & accent && RectsOverlap(stem.markRects[MarkIndex(accent)], stem.markRects[MarkIndex(arm)]))
-            stem.marks &= ~arm; // an arm of the accent has passed for it
+    for (const NoteMark::Likeness& like : NoteMark::Likenesses)
+        if (like.stroke != NoteMark::None && stem.marks & like.mark &&
+            RectsOverlap(stem.markRects[MarkIndex(like.mark)], stem.markRects[MarkIndex(like.stroke)]))
+            stem.marks &= ~like.stroke;
     if (fermatas == 0 && !(stem.marks & (NoteMark::StaccatoAbove | NoteMark::StaccatoBelow)))
         stem.marks |= FindPortatos(staff, region, stem.marks, stem.markRects);
-    for (const std::uint32_t mark : MarksLikeLetters)
-        if (stem.marks & mark && LiesInSungWord(data.owner, stem.markRects[MarkIndex(mark)].Center()))
+    for (std::uint32_t mark = 1; mark < NoteMark::AfterLast; mark <<= 1)
+        if (stem.marks & mark & NoteMark::AllLikeLetters &&
+            LiesInSungWord(data.owner, stem.markRects[MarkIndex(mark)].Center()))
             stem.marks &= ~mark;
 
     CMordentTracer tracer(staff);
