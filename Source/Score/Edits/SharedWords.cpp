@@ -175,10 +175,10 @@ std::vector<SungWord> FindDelayedWords(const CStaff& from, const std::vector<CMe
     return delayed;
 }
 
-/// Hymns stand on two staves under a brace, as piano music does. But there all voices move together, with the words.
+/// Hymns stand on two staves under a brace, as piano music does. But there all voices move together, with the words. A
+/// left hand leaves out some, or it has two notes and more for each.
 bool IsHymn(const CStaff& upper, const CStaff& lower)
 {
-    constexpr size_t FewestWords = 8;
     size_t wordCount = 0, sharedCount = 0, noteCount = 0;
     const auto holdsNotes = [](const Event* event) { return !event->IsGrace() && !event->CollectNotes().empty(); };
     for (const CMeasure* measure : lower.GetMeasures()) {
@@ -193,12 +193,14 @@ bool IsHymn(const CStaff& upper, const CStaff& lower)
             });
         }
     }
-    return wordCount >= FewestWords && sharedCount * 10 >= wordCount * 9 && noteCount * 2 <= wordCount * 3;
+    return sharedCount * 10 >= wordCount * 9 && noteCount * 2 <= wordCount * 3;
 }
 
-constexpr size_t MostOwnBars = 4; // for each bar without words of its own
+/// For each bar without words of its own. Who has them in more misses none: in the others he holds a syllable on, even
+/// if a few of his notes begin together with the words of another singer, as in motets.
+constexpr size_t MostOwnBars = 4;
 
-/// Whether it would miss nothing, also when only one of its voices is taken, to which they do not belong.
+/// It is asked of the whole staff, also for a single line, or for one of its voices, to which they do not belong.
 bool HasItsOwnWords(const CStaff& staff)
 {
     size_t ownBars = 0, otherBars = 0;
@@ -216,7 +218,7 @@ bool HasItsOwnWords(const CStaff& staff)
 /// Letters under some notes of a violin are for those who study the piece.
 bool IsSong(const CStaff& staff)
 {
-    constexpr size_t MostNotesOfWord = 10;
+    constexpr size_t MostNotesOfWord = 10; // A Kyrie has 5, an analysis more than 10.
     const auto holdsNotes = [](const Event& event) { return !event.CollectNotes().empty(); };
     return CollectEvents(staff.GetMeasures(), HasWords).size() * MostNotesOfWord >=
            CollectEvents(staff.GetMeasures(), holdsNotes).size();
@@ -259,7 +261,9 @@ const CStaff* FindStaffWithSharedWords(const CStaff& staff)
 void LendWords(CEditTransaction& transaction, const CStaff& from, const std::vector<CMeasure*>& measures,
                const std::vector<int>& voices)
 {
-    constexpr size_t FewestMoves = 3; // for each held note
+    // For each word that begins while a note is held. A choir has at least as many, in chorales 5, but an instrument
+    // under an old melody has hardly more than 2.
+    constexpr size_t FewestMoves = 3;
     std::vector<SungWord> all;
     size_t ownBars = 0, sharedBars = 0, movedCount = 0, heldCount = 0;
     for (auto start = measures.begin(); start != measures.end();) {
@@ -273,9 +277,10 @@ void LendWords(CEditTransaction& transaction, const CStaff& from, const std::vec
             heldCount += shared.heldCount;
             std::copy_if(delayed.begin(), delayed.end(), std::back_inserter(shared.notes),
                          [&](const SungWord& word) { return word.first->GetMeasure() == measure; });
-            const size_t found = shared.notes.size();
-            if (found <= shared.heldCount - std::min(shared.heldCount, found - together))
-                continue; // They sing something else there.
+            const size_t sung = shared.notes.size();
+            const size_t missed = shared.heldCount - std::min(shared.heldCount, sung - together);
+            if (sung <= missed)
+                continue; // They sing something else there: this would be half a text.
             movedCount += together;
             all.insert(all.end(), shared.notes.begin(), shared.notes.end());
             ++sharedBars;
