@@ -30,6 +30,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PagePrinter.h"
+#include "Score/Edits/NamedInstrument.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
@@ -1375,6 +1376,25 @@ TEST_F(MusicXml, TwoPlayersUnderABraceAreTwoParts)
         ASSERT_TRUE(Import(file));
         EXPECT_TRUE(AreInOneGroup(*Manager().GetStaff(0), *Manager().GetStaff(1), bracketing::Brace)) << when;
     }
+}
+
+TEST_F(MusicXml, TheHandsOfAPianoThatTwoTransposingPlayersTakeSoundAsInTheScore)
+{
+    const Text upper = Tag("staff", 1), lower = Tag("staff", 2);
+    const Text piano =
+        Score({{Start(2, Time("1", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) +
+                Note("C5", 1, "eighth", upper + Beam("begin")) + Note("F#3", 1, "eighth", lower + Beam("end")) +
+                Backup(2) + Note("C3", 2, "quarter", lower, 5)}});
+    ASSERT_TRUE(Import(piano));
+    for (const auto& [staff, name] : {std::pair(0, "Alto Saxophone"), std::pair(1, "Tenor Saxophone")}) {
+        CStaff& player = *Manager().GetStaff(staff);
+        ChangeInstrumentWithUndo(document->GetTransaction(), player, name,
+                                 ChooseStaffName(name, player.GetInstrumentTable()).instrument);
+    }
+    const Text sounds = ListSounds();
+    ASSERT_THAT(sounds, testing::StartsWith("0+60:63 60+60:45 /")) << "the second one is shown on the lower staff";
+    ASSERT_TRUE(Import(Export()));
+    EXPECT_EQ(ListSounds(), sounds);
 }
 
 TEST_F(MusicXml, HiddenWordsAndEmptyHiddenStavesStayAtHome)

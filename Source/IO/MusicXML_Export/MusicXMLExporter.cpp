@@ -101,6 +101,13 @@ bool HasNotesOnOtherStaff(const CStaff& staff)
     return false;
 }
 
+/// A part of a file transposes in one way. So these staves are two parts, even if notes of one are shown on the other:
+/// they are written on their own staff then.
+bool TransposeApart(CStaff& first, CStaff& staff)
+{
+    return first.GetVoiceInstrument(0).GetTranspose() != staff.GetVoiceInstrument(0).GetTranspose();
+}
+
 /// What joins several parts of a file. A brace around the staves of a single one needs no word.
 struct PartGroup
 {
@@ -268,7 +275,8 @@ void MusicXMLExporter::Write(CProgressInterface& progress, size_t partIndex)
         if (staff->IsOssia() || IsNeitherSeenNorHeard(*staff))
             continue;
         if (!beginsPart && !HaveSamePlayer(*parts.back().staves.front(), *staff))
-            beginsPart = !HasNotesOnOtherStaff(*parts.back().staves.back()) && !HasNotesOnOtherStaff(*staff);
+            beginsPart = TransposeApart(*parts.back().staves.front(), *staff) ||
+                         (!HasNotesOnOtherStaff(*parts.back().staves.back()) && !HasNotesOnOtherStaff(*staff));
         if (std::exchange(beginsPart, false))
             parts.push_back({"P" + std::to_string(parts.size() + 1), {}, {}});
         parts.back().staves.push_back(staff.get());
