@@ -22,7 +22,9 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/NoteSymbols.h"
 #include "Score/Edits/MeasureBeaming.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/RestPlacement.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/Notes/AllMarks.h"
@@ -1469,6 +1471,38 @@ TEST_F(InsertToolTest, EachSideOfABarlineAtALineBreakHasItsOwnSigns)
         put(before, LastOfLine);
         EXPECT_EQ(barline.GetKind(), both) << "after the other order";
     }
+}
+
+TEST_F(InsertToolTest, WordsStayApartBehindARepeatSignAtTheStartOfTheirLine)
+{
+    AddBars(12);
+    std::string music;
+    for (int bar = 0; bar < 12; ++bar)
+        music += std::string(bar == 0 ? "" : " | ") + "4:72 4:72 4:72 4:72";
+    WriteShortScore(Edit(), Bars(), 0, music);
+    for (const CMeasure* measure : Bars().GetStaff(0)->GetMeasures()) {
+        for (CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            event->SetLyricTextWithUndo(Edit(), 0, "thought", LyricSyllable::EndOfWord);
+    }
+    CPart& part = *Score().GetParts().front();
+    LayOutNewMusic(Edit(), part);
+    CSystem& first = part.CollectLines().at(1)->FirstBar();
+    const auto leaveRoomAtRight = [&](int32_t room) {
+        first.SetParam(CSystem::RightIndent, room);
+        part.Relayout();
+        return FindBarsWithCrowdedWords(part).empty();
+    };
+    constexpr int32_t Step = 200;
+    int32_t room = 0;
+    while (leaveRoomAtRight(room + Step))
+        room += Step;
+    ASSERT_TRUE(leaveRoomAtRight(room)) << "just enough for the words";
+    ShowScore();
+    Palette().SetModeBits(0, editmode::AutoSpacing);
+    const CBarlineChunk& barline = *first.GetStartBarline();
+    Put({PaletteLeftRepeat}, PointOnItem(View(), Score(), *barline.FindHandleItem(&LineOf(0, first.GetIndex()))));
+    ASSERT_EQ(barline.GetKind(), CBarlineChunk::StartRepeat);
+    EXPECT_TRUE(FindBarsWithCrowdedWords(part).empty());
 }
 
 TEST_F(InsertToolTest, AFermataIsClickedWhereItWillStandHoweverLowTheNoteIs)

@@ -196,6 +196,7 @@ void SignEdits::InsertClef(int32_t x, CommandId command, CClefChunk* clicked)
 void SignEdits::ChangeBarline(CBarlineChunk& barline, CommandId command, bool endsLine)
 {
     const EditLevel step(transaction, undo::ChangeBarline);
+    AutoRefill pages(context); // A repeat at the start of a line takes room from its notes and words.
     const CBarlineChunk::Kind kind = BarlineKindOf(command);
     const CSystem* next = barline.GetFollowingBar();
     CSystem* const previous = barline.GetPrecedingBar();
@@ -205,6 +206,7 @@ void SignEdits::ChangeBarline(CBarlineChunk& barline, CommandId command, bool en
     else {
         ChangeBarlineAtLineBreak(transaction, barline, kind, endsLine);
     }
+    pages.Run();
     SystemLine* const line = previous == nullptr ? nullptr : previous->GetPart().FindSystemLineOfBar(*previous);
     if (line != nullptr && !line->GetPart().pageSetup.FollowsScan())
         KeepRepeatDotsFree(transaction, *line);
