@@ -1041,6 +1041,42 @@ TEST_F(PagesOfPaper, BreakACopyrightThatIsWiderThanTheNewMusic)
     }
 }
 
+TEST_F(PagesOfPaper, BreakANameThatWouldReachTheTitleBetweenWiderMargins)
+{
+    constexpr int32_t Room = 60000, Gap = 2 * UnitsPerMillimetre;
+    BuildPart(1, 4, Room);
+    Part().pageSetup = LooseLeaves(Room, 80000);
+    Paginate();
+    const auto add = [&](const char* words) -> CTextChunk& {
+        auto& text = AddChunk<CTextChunk>(Measure(0, 0), 0);
+        text.SetTextData(TextData(words, 0));
+        text.SetPitch(HeightAt(45));
+        return text;
+    };
+    const auto widthOf = [&](const CTextChunk& text) {
+        return CTextDataDrawer(text.GetTextData(), score.textStyles, 100).GetMaxLineWidth();
+    };
+    CTextChunk& title = add("Under the Moon");
+    CTextChunk& name = add("Words by Heinrich Heine");
+    const int32_t left = (Room - widthOf(title)) / 2;
+    title.SetPosition(Measure(0, 0).PositionOfX(left));
+    name.SetPosition(Measure(0, 0).PositionOfX(left - Gap - widthOf(name)));
+    Paginate();
+    DocumentPageSetup setup = Part().pageSetup;
+    for (PageFormat& format : setup.templates) {
+        format.leftMargin += 2 * Gap;
+        format.rightMargin += 2 * Gap;
+    }
+    Part().SetPageSetupWithUndo(building, setup, true);
+    Paginate();
+    std::vector<PlacedText> head = FindHead(*Part().FirstPage());
+    ASSERT_EQ(head.size(), 2U);
+    std::sort(head.begin(), head.end(), [](const auto& a, const auto& b) { return a.box.left < b.box.left; });
+    EXPECT_LT(head[0].box.right, head[1].box.left);
+    EXPECT_EQ(head[0].text->GetTextData().lines.size(), 2U);
+    EXPECT_EQ(head[1].text->GetTextData().lines.size(), 1U);
+}
+
 TEST_F(PagesOfPaper, KeepTheRoomOfATitleAboveTheFirstLineWhenItsBarsGoToTheNext)
 {
     constexpr int BarCount = 24;

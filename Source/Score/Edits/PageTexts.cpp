@@ -397,6 +397,40 @@ void PageTexts::FitToPaper(const CPart& part, const PageFormat& format)
     BreakWideTexts(part, format, 100, CETextStyleMgr::FirstOwnStyle);
 }
 
+void PageTexts::KeepNamesApart(const CPart& part, const PageFormat& format)
+{
+    const PageFormat& former = part.FirstPage()->GetFormat();
+    const CRect composer = part.showComposer ? FindBoxOfComposer(part) : CRect();
+    const auto boxOf = [](const Text& text, const PageFormat& paper) {
+        return CRect(CPoint(FindLeft(paper, text.place, text.width), text.top), CSize(text.width, text.height));
+    };
+    const auto reachesOther = [&](const Text& text, const PageFormat& paper, int32_t gap) {
+        const CRect box = boxOf(text, paper);
+        const auto touches = [&](const CRect& other) {
+            return box.left < other.right + gap && other.left < box.right + gap && box.top < other.bottom &&
+                   other.top < box.bottom;
+        };
+        const int32_t aside = paper.width - paper.rightMargin - composer.right;
+        return touches({composer.left + aside, composer.top, composer.right + aside, composer.bottom}) ||
+               std::any_of(head.begin(), head.end(),
+                           [&](const Text& other) { return &other != &text && touches(boxOf(other, paper)); });
+    };
+    constexpr int32_t Gap = UnitsPerMillimetre;
+    for (Text& text : head) {
+        if (text.place.side == PlaceInWidth::Middle || reachesOther(text, former, 0) ||
+            !reachesOther(text, format, Gap))
+            continue;
+        const Text unbroken = text;
+        if (!BreakIntoTwoLines(text.data))
+            continue;
+        const CSize size = FindSize(text.data, *part.GetScore());
+        text.width = size.cx;
+        text.height = size.cy;
+        if (reachesOther(text, format, Gap))
+            text = unbroken;
+    }
+}
+
 /// What has become wider than the sheet goes on in another line, and so does a foot that no longer fits between the
 /// margins of new paper. Beside a title that the page prints it has no room.
 void PageTexts::BreakWideTexts(const CPart& part, const PageFormat& format, int percent, int32_t firstStyle)

@@ -97,6 +97,9 @@ public:
     int32_t FindRoomOfFoot(const PageFormat& format) const;
     /// For other paper: what is too wide for it goes on in another line. Titles get smaller letters instead.
     void FitToPaper(const CPart& part, const PageFormat& format);
+    /// For other margins, between which a name at the left or right would reach the title or the composer beside it: it
+    /// goes on in another line, too, where that has room.
+    void KeepNamesApart(const CPart& part, const PageFormat& format);
 
 private:
     struct Text

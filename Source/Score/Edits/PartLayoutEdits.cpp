@@ -179,6 +179,8 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
         texts.emplace(transaction, *this);
     if (isOnPaper)
         texts->FitToPaper(*this, setup.GetPageFormat(0));
+    if (texts)
+        texts->KeepNamesApart(*this, setup.GetPageFormat(0));
     const int32_t roomOfFoot = texts ? texts->FindRoomOfFoot(setup.GetPageFormat(0)) : 0;
     transaction.Run<COpPartPageTemplates>(*this, WithLowerMargin(setup, roomOfFoot));
     if (isOnPaper)
