@@ -422,8 +422,11 @@ bool PrintedChord::CanBe(const CString& text, const ChordPart& part) const
         return part.isSure || HasLongFoot(box) == (text == "E");
     if (text == "9")
         return height >= LowestFigure && (part.isSure || recognizer.HasHoleAt(box));
-    if (text == "o") // A worn G or C looks like an open ring, too. But no name begins with one.
-        return box.left > root.left && recognizer.RingAt(box) != Ring::None && recognizer.RingAt(box) != Ring::Crossed;
+    if (text == "o") { // A worn G or C looks like an open ring, too. But no name begins with one.
+        const Ring ring = recognizer.RingAt(box);
+        const bool isHeavy = ring == Ring::None && recognizer.HasHoleAt(box);
+        return box.left > root.left && ring != Ring::Crossed && (ring != Ring::None || isHeavy);
+    }
     return true;
 }
 

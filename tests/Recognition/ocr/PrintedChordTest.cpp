@@ -157,6 +157,18 @@ TEST(PrintedChord, NoNameBeginsWithARing)
     EXPECT_EQ(name.Read(), "G7");
 }
 
+TEST(PrintedChord, AHeavyRingHasASmallHole)
+{
+    NameOnPage name;
+    name.Add({0, 20, 33, 59}, "C", true);
+    name.Add({37, 12, 58, 34}, "o");
+    name.Paint({37, 12},
+               {"........######.......", ".....############....", "...################..", "..#######....#######.",
+                ".######.......######.", ".######........######", ".######.......######.", "..######.....#######.",
+                "...################..", ".....############....", "........######......."});
+    EXPECT_EQ(name.Read(), "Co");
+}
+
 TEST(PrintedChord, ASevenThatTouchesItsRootIsNoSign)
 {
     const std::string_view rows[] = {
