@@ -314,6 +314,8 @@ std::vector<ChordPart> PrintedChord::PartsAt(size_t index) const
             ReadAgain(both, index + 2, parts);
         else if (index > 0 && !glyph.isSure && !next.isSure && (IsNew(glyph) || IsNew(next))) // the halves of a 7
             AddPart({both, index + 2, recognizer.LikeliestAt(both), PriceOfDoubt}, parts);
+        else if (IsOneOf(glyph, "n") && !next.isSure && recognizer.LikeliestAt(both) == "m")
+            AddPart({both, index + 2, "m", PriceOfDoubt}, parts); // its last arch has come off
     }
     if (index > 0)
         AddMajor(index, parts);

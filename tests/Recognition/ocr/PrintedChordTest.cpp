@@ -233,6 +233,19 @@ TEST(PrintedChord, TheHalvesOfASevenAreOne)
     EXPECT_EQ(name.Read(), "F7");
 }
 
+TEST(PrintedChord, AnMMayHaveLostItsLastArch)
+{
+    NameOnPage name;
+    name.Add({0, 20, 33, 58}, "G", true);
+    name.Add({40, 38, 55, 58}, "n", true);
+    name.Add({55, 38, 65, 58}, "7");
+    name.Paint({40, 38}, {"..................##.....", ".#...######....########..", "######...######......###.",
+                          "####.......####......###.", ".###........###.......###", ".###........###.......###",
+                          ".###........###.......###", ".###........###.......###", ".###........###.......###",
+                          ".###........###.......###"});
+    EXPECT_EQ(name.Read(), "Gm");
+}
+
 /// The left end of its bar has come off, and nobody has read that.
 TEST(PrintedChord, ASevenMayHaveLostItsTip)
 {
