@@ -70,8 +70,8 @@ std::vector<CRect> JoinNearPieces(std::vector<CRect> pieces, int crack)
     return joined;
 }
 
-/// Such as "C | 7 0.1 or % 0.3".
-std::string Describe(const std::vector<std::vector<ChordPart>>& partsAt)
+/// Such as "C | 7 0.1 or % 0.3"; with "not o" where a glyph has been read so, but cannot be that.
+std::string Describe(const std::vector<std::vector<ChordPart>>& partsAt, const SymbolList& characters)
 {
     std::ostringstream text;
     for (size_t glyph = 0; glyph < partsAt.size(); ++glyph) {
@@ -87,6 +87,9 @@ std::string Describe(const std::vector<std::vector<ChordPart>>& partsAt)
             if (part.price > 0)
                 text << ' ' << part.price;
         }
+        const std::string read = IsNew(characters[glyph]) ? "" : characters[glyph].Recognized.ToStdString();
+        if (!read.empty() && known.count(read) == 0)
+            text << " not " << read;
     }
     return text.str();
 }
@@ -205,7 +208,7 @@ SymbolResult PrintedChord::ReadWhole(int nextWord)
     const auto note = [&](const std::string& text) {
         recognizer.results.notes.push_back({word.rect, "chord", text + " -> " + whole.Recognized.ToStdString()});
     };
-    note(Describe(partsAt) + (parts.back().end < partsAt.size() ? ", a triplet's 3 left out" : ""));
+    note(Describe(partsAt, characters) + (parts.back().end < partsAt.size() ? ", a triplet's 3 left out" : ""));
     if (whole.Recognized == word.Recognized)
         return word;
     if (!IsChordName(whole.Recognized) && FindNextChordName(whole.Recognized) == 0 &&
