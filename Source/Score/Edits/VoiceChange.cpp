@@ -469,6 +469,33 @@ private:
     std::unordered_set<const CDurationChunk*> seen;
 };
 
+/// Chords and rests that are moved one after the other. A rest goes when a note that comes later needs its place.
+class Survivors
+{
+public:
+    explicit Survivors(const std::vector<CDurationChunk*>& chunks)
+    {
+        for (CDurationChunk* chunk : chunks)
+            places.push_back({chunk->GetMeasure(), chunk->GetId()});
+    }
+
+    size_t GetCount() const { return places.size(); }
+    CDurationChunk* Find(size_t index) const ///< Returns null for one that has gone.
+    {
+        const auto& [measure, id] = places[index];
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            for (CDurationChunk* chunk : event->CollectVoices()) {
+                if (chunk->GetId() == id)
+                    return chunk;
+            }
+        }
+        return nullptr;
+    }
+
+private:
+    std::vector<std::pair<const CMeasure*, int32_t>> places;
+};
+
 } // namespace
 
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, int voice)
@@ -507,10 +534,14 @@ bool MoveToVoiceWithUndo(CEditTransaction& transaction, const std::vector<CDurat
             movesAll &= MoveToVoiceWithUndo(transaction, *chunk, voice);
     }
     for (const auto& [place, group] : groups) {
+        const Survivors members(group);
         if (MoveTogether(transaction, group, voice))
             continue;
-        for (CDurationChunk* chunk : group)
-            movesAll &= chunk->GetVoice() == voice || MoveToVoiceWithUndo(transaction, *chunk, voice);
+        for (size_t i = 0; i < members.GetCount(); ++i) {
+            CDurationChunk* chunk = members.Find(i);
+            movesAll &=
+                chunk == nullptr || chunk->GetVoice() == voice || MoveToVoiceWithUndo(transaction, *chunk, voice);
+        }
     }
     return movesAll;
 }

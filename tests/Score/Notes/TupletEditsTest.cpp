@@ -195,6 +195,25 @@ TEST_F(TupletEditsTest, VoicesWithNotesOfOtherLengthsChangePlacesUntilBothHaveEn
     });
 }
 
+/// They are moved one by one where the other voice has notes in their way. The first one leaves a voice that has
+/// nothing but hidden rests, which go at once.
+TEST_F(TupletEditsTest, RestsMayGoBeforeTheirTurnComesToChangeTheirVoice)
+{
+    const auto moveSecondVoice = [&] {
+        for (const int bar : {0, 1}) {
+            for (const CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents()) {
+                for (CDurationChunk* chunk : event->CollectVoices())
+                    chunk->HideWithUndo(edit, !chunk->HoldsNotes());
+                if (event->GetVoiceChunk(1) != nullptr)
+                    event->GetVoiceChunk(1)->Select();
+            }
+        }
+        ScorePass(edit, Part()).MoveSelectedToVoice(0);
+        Part().DeselectAll();
+    };
+    CheckRows({{"1:r & 4:60 2.:r | 4:72 2.:74 & 2:62 2:64", moveSecondVoice, "4:60 2.:r"}});
+}
+
 TEST_F(TupletEditsTest, ANoteThatChangesItsVoiceLeavesTheOthersUnderItsBeamAndFindsItAgain)
 {
     const auto move = [&](size_t beamed, size_t moved, bool comesBack) {
