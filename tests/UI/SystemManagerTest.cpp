@@ -133,6 +133,15 @@ TEST_F(SystemManagerTest, AStaffGoesAsFarAsApplyToSays)
     EXPECT_TRUE(messages.size() == 1 && Describe() == "0123 0123 0123 ");
 }
 
+TEST_F(SystemManagerTest, AStaffThatOnlyOtherLinesHaveStaysThereUntilTheUserUnticksIt)
+{
+    RunOnLine(SystemManager, 1, {Pick("comboBoxApplyTo", 0), Tick(2, false), Ok, SecondButton});
+    ASSERT_EQ(Describe(), "0123 01-3 0123 ");
+    Check(SystemManager, {Pick("comboBoxApplyTo", 1), Tick(3, false), Ok, SecondButton}, "0123 01-- 012- ");
+    Check(SystemManager, {Pick("comboBoxApplyTo", 4), Tick(3, false), Ok, SecondButton}, "012 01- 012 ");
+    Check(SystemManager, {Pick("comboBoxApplyTo", 4), Tick(2, true), Tick(2, false), Ok, SecondButton}, "013 013 013 ");
+}
+
 TEST_F(SystemManagerTest, TheWordsOfAStaffThatGoesStandOverTheNotesOfTheNextOne)
 {
     constexpr int HighStep = 24;

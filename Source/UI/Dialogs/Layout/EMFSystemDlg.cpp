@@ -290,8 +290,11 @@ void CEMFSystemDlg::OnCurrentChanged()
             auto* item = new QTreeWidgetItem(form->listWidget,
                                              {GetNameForLists(*staff).ToQString(), staff->GetShortName().ToQString()});
             item->setDisabled(!isCurrent);
-            if (isCurrent)
-                choices.rows.emplace_back(*staff).shown = context.GetCurrentSystemLine().HasStaff(*staff);
+            if (!isCurrent)
+                continue;
+            SystemManagerRow& row = choices.rows.emplace_back(*staff);
+            row.shown = context.GetCurrentSystemLine().HasStaff(*staff);
+            row.isOnlyElsewhere = !row.shown && staff->GetFirstVisibleMeasure() != nullptr;
         }
     }
     form->listWidget->scrollToItem(form->listWidget->topLevelItem(firstRow), QAbstractItemView::PositionAtTop);
@@ -321,7 +324,8 @@ void CEMFSystemDlg::ShowRows()
         const Qt::ItemFlags always = Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsEditable;
         item.setFlags(CanEditVisibility() ? always | Qt::ItemIsUserCheckable : always);
         const bool isShown = IsSuper() ? GetStaff(index).GetFirstVisibleMeasure() != nullptr : row.shown;
-        item.setCheckState(NameColumn, isShown ? Qt::Checked : Qt::Unchecked);
+        const bool staysElsewhere = row.isOnlyElsewhere && choices.scope != StaffChoices::ThisLine;
+        item.setCheckState(NameColumn, isShown ? Qt::Checked : staysElsewhere ? Qt::PartiallyChecked : Qt::Unchecked);
         item.setText(NameColumn, row.name.ToQString());
         item.setText(AbbreviationColumn, row.abbreviation.ToQString());
         for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
@@ -385,6 +389,7 @@ void CEMFSystemDlg::OnRowChecked(QTreeWidgetItem& item)
 {
     const int index = form->listWidget->indexOfTopLevelItem(&item);
     choices.rows[index - firstRow].shown = item.checkState(NameColumn) == Qt::Checked;
+    choices.rows[index - firstRow].isOnlyElsewhere = false;
     choices.m_bApplyVisibility = true;
     form->listWidget->setCurrentItem(&item);
     TakeEdit();

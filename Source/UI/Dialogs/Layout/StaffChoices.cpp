@@ -149,6 +149,8 @@ bool StaffChoices::LosesMusic(const SystemLine& line) const
     const int firstBar = scope <= FromThisLine ? line.FirstBar().GetIndex() : 0;
     const int lastBar = scope == ThisLine ? line.LastBar().GetIndex() : int(staves.front()->GetMeasures().size()) - 1;
     for (size_t row = 0; row < rows.size(); ++row) {
+        if (!rows[row].shown && Stays(row, scope))
+            continue;
         for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
             for (int bar = firstBar; bar <= lastBar && !(rows[row].shown && rows[row].voiceShown[voice]); ++bar)
                 if (staves[row]->GetMeasure(bar)->HasVoice(voice))
@@ -156,6 +158,11 @@ bool StaffChoices::LosesMusic(const SystemLine& line) const
         }
     }
     return false;
+}
+
+bool StaffChoices::Stays(size_t row, Scope reach) const
+{
+    return rows[row].shown || (rows[row].isOnlyElsewhere && reach != ThisLine);
 }
 
 void StaffChoices::Apply(CEditTransaction& transaction, SystemLine& line) const
@@ -193,7 +200,10 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
             LetFirstVoiceSoundLike(*staves[index], left.front());
     }
     LayoutRenewal signs(copy); // Those that stood between two staves come to the notes of one.
-    ApplyVisibility(transaction, *copy.CollectLines().front(), All);
+    StaffChoices ofCopy = *this;
+    for (SystemManagerRow& row : ofCopy.rows)
+        row.isOnlyElsewhere = false;
+    ofCopy.ApplyVisibility(transaction, *copy.CollectLines().front(), All);
     MoveLinesTogether(transaction, copy);
     const int32_t staffSpace = FindStaffSpaceOfCopy(copy);
     const int32_t roomAroundStaves = RoomAroundStavesOfCopy * staffSpace / LeastStaffSpaceOfCopy;
@@ -254,16 +264,16 @@ void StaffChoices::ApplyVisibility(CEditTransaction& transaction, SystemLine& li
         const bool hasMusic = std::any_of(measures.begin(), measures.end(),
                                           [](const CMeasure* each) { return each->CountVerticalEvents() > 0; });
         staff.ShowMeasuresWithUndo(transaction, firstBar, lastBar, hasMusic);
-        const CStaff* words = index == 0 || rows[index - 1].shown ? nullptr : FindStaffWithSharedWords(staff);
+        const CStaff* words = index == 0 || Stays(index - 1, reach) ? nullptr : FindStaffWithSharedWords(staff);
         LeaveShownVoices(transaction, staff, rows[index], firstBar, lastBar);
-        if (words != nullptr && !rows[size_t(std::find(staves.begin(), staves.end(), words) - staves.begin())].shown)
+        if (words != nullptr && !Stays(size_t(std::find(staves.begin(), staves.end(), words) - staves.begin()), reach))
             LendWords(transaction, *words, {measures.begin() + firstBar, measures.begin() + lastBar + 1},
                       {0, 1, 2, 3}); // The others are gone.
     }
     // Last, because the others take over what concerns all who play.
     for (size_t index = 0; index < rows.size(); ++index) {
         CStaff& staff = *staves[index];
-        if (rows[index].shown)
+        if (Stays(index, reach))
             continue;
         if (reach == All)
             staff.DeleteWithUndo(transaction);

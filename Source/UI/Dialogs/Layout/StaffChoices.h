@@ -23,6 +23,8 @@ struct SystemManagerRow
     int templateIndex; ///< In the score's table of instruments.
     std::array<int, CStaff::VoiceCount> programs;
     bool shown = true;
+    /// Only other lines have the staff, and the user has said nothing of it: there it stays.
+    bool isOnlyElsewhere = false;
     std::array<bool, CStaff::VoiceCount> voiceShown = {true, true, true, true};
 };
 
@@ -47,9 +49,11 @@ struct StaffChoices
     bool LosesMusic(const SystemLine& line) const;
     /// To the part of the line. Lay it out afterwards.
     void Apply(CEditTransaction& transaction, SystemLine& line) const;
-    void ApplyToCopy(CEditTransaction& transaction, CPart& copy) const; ///< It also gets sizes that suit a single part.
+    /// A copy has only what is shown. It also gets sizes that suit a single part.
+    void ApplyToCopy(CEditTransaction& transaction, CPart& copy) const;
 
 private:
+    bool Stays(size_t row, Scope reach) const;
     void ApplyNames(CEditTransaction& transaction, CPart& part) const;
     void ApplyVisibility(CEditTransaction& transaction, SystemLine& line, Scope reach) const;
 };
