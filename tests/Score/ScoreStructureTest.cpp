@@ -431,6 +431,22 @@ TEST_F(ScoreStructure, TheDrumsOfALaterMovementComeAlong)
     EXPECT_THAT(ListPlayedKeys(drums), ElementsAre(Snare, Tom, Cowbell));
 }
 
+TEST_F(ScoreStructure, ATablatureThatTheFirstPieceLacksKeepsItsStrings)
+{
+    const std::vector<uint8_t> tunedDown = {62, 57, 53, 48, 43, 38};
+    AddSource("I", 2, {{"Flute", "1:76 | 1:77"}});
+    CStaff& guitar = *AddSource("II", 1, {{"Flute", "1:79"}, {"Guitar", "4:38 4:55 2:64"}}).GetStaff(1);
+    guitar.ConvertToTablatureWithUndo(sources.back()->GetTransaction(), int(tunedDown.size()), tunedDown, true);
+    const std::vector<int> keys = ListPlayedKeys(guitar);
+    Read();
+    JoinAll();
+    const CSystemManager& bars = Build();
+    ASSERT_EQ(bars.GetStaffCount(), 2);
+    EXPECT_TRUE(bars.GetStaff(1)->IsTablature());
+    EXPECT_EQ(ListPlayedKeys(*bars.GetStaff(1)), keys);
+    EXPECT_EQ(bars.GetStaff(1)->GetMeasure(2)->GetLineCount(), int(tunedDown.size()));
+}
+
 TEST_F(ScoreStructure, AMelodyAndARhythmUnderOneNameSoundAsBefore)
 {
     constexpr int OpenHiHat = 46, Violin = 40;

@@ -495,10 +495,21 @@ private:
         if (first.GetStartClef() != nullptr && from.GetStartClef() == nullptr)
             first.SetStartClefWithUndo(transaction, CClefChunk::Treble);
 
+        if (source.IsTablature() && !options.continuesStaff)
+            StringStaff(target, source);
         std::vector<int> instruments; // A map with one entry leads there from any instrument.
         if (!options.continuesStaff)
             instruments = {part.GetScore()->instrumentTable.FindOrAdd(source.GetInstrumentEntry())};
         clipboard.PasteIntoStaff(target, transaction, options, piece.firstBar, instruments);
+    }
+
+    /// Its first bar says that a staff has strings, also where the staff only waits for its first piece.
+    void StringStaff(CStaff& target, const CStaff& source)
+    {
+        const CClefChunk& model = *source.GetMeasure(0)->GetStartClef();
+        CClefChunk& clef = target.GetMeasure(0)->SetStartClefWithUndo(transaction, CClefChunk::Tablature);
+        for (int string = 0; string < source.GetMeasure(0)->GetLineCount(); ++string)
+            clef.SetStringPitchWithUndo(transaction, string, uint8_t(model.GetStringPitch(string)));
     }
 
     void CopyLongRests()
