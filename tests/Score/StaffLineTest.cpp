@@ -4,6 +4,7 @@
 #include "Resources/ResourceTables.h"
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Signs/BreathChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoRubatoChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -16,6 +17,7 @@
 #include "Score/Layout/Endings.h"
 #include "Score/Layout/ScoreViewState.h"
 #include "Score/LayoutFixture.h"
+#include "Score/ShortScore.h"
 #include "Score/StaffBracketing.h"
 #include "StoredPicture.h"
 
@@ -371,6 +373,17 @@ TEST_F(StaffLineTest, EditsOfALineAreUndone)
          }},
         {"and its clef", [&] { line(0).FirstStaff()->DeleteStaffWithUndo(edit); },
          [&] { EXPECT_EQ(Measure(0, 3).GetStartClef()->GetKind(), CClefChunk::Bass); }},
+        {"and how loud it is",
+         [&] {
+             WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60");
+             InsertDynamic(edit, Measure(0, 1), CDynaSymbolChunk::Ff, 0);
+             line(0).FirstStaff()->DeleteStaffWithUndo(edit);
+         },
+         [&] {
+             const auto* sign = static_cast<CDynaSymbolChunk*>(Measure(0, 3).FindChunkByTag(tags::Dynamic));
+             ASSERT_NE(sign, nullptr);
+             EXPECT_EQ(sign->GetKind(), CDynaSymbolChunk::Ff);
+         }},
         {"a hidden staff is used again",
          [&] {
              line(1).ClearStaffWithUndo(edit, 1, false);

@@ -1,5 +1,7 @@
 // Undoable edits of a line of music. The line itself is never stored: they change its bars and measures.
 
+#include "Score/Edits/ControlHandover.h"
+#include "Score/Edits/LoudnessHandover.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/SharedDynamics.h"
@@ -187,6 +189,10 @@ void SystemLine::ClearStaffWithUndo(CEditTransaction& transaction, int staffInde
     std::vector<CMeasure*> going;
     for (const CSystem* bar : bars)
         going.push_back(bar->GetMeasure(staffIndex));
+    // In the lines behind this one the staff plays on as before.
+    const ControlsBehind controls({going.begin(), going.end()});
+    const CMeasure* next = going.back()->GetNextSystemMeasure();
+    const LoudnessBehind loudness(next == nullptr ? std::vector<const CMeasure*>() : std::vector{next});
     for (const CMeasure* measure : going) {
         HandOverSharedDynamics(transaction, *measure);
         HandOverSharedSigns(transaction, *measure);
@@ -200,6 +206,8 @@ void SystemLine::ClearStaffWithUndo(CEditTransaction& transaction, int staffInde
             bar->GetMeasure(cleared->GetIndex())->ClearAndHideWithUndo(transaction);
     }
     visitors.Settle();
+    controls.Restore(transaction);
+    loudness.Restore(transaction);
 }
 
 void SystemLine::ShowStaffWithUndo(CEditTransaction& transaction, int staffIndex, bool toEnd)
