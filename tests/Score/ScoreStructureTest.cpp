@@ -303,6 +303,26 @@ TEST_F(ScoreStructure, AStaffWaitsWhileOthersPlayAMovementThatItLacks)
     EXPECT_EQ(visible, "xxx--x");
 }
 
+TEST_F(ScoreStructure, AStaffThatIsHiddenThroughoutLeavesMetreRepeatsAndTempoToTheOthers)
+{
+    CSystemManager& source = AddSource("", 2, {{"Flute", "2.:76 | 2.:77"}, {"Cello", "2.:48 | 2.:50"}});
+    CEditTransaction& edit = sources.front()->GetTransaction();
+    source.GetSystem(0)->SetTimeSignatureWithUndo(edit, 3, 4);
+    source.GetSystem(0)->GetEndBarline()->SetParamWithUndo(edit, CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    constexpr int Slow = 50;
+    CTempoMarkChunk::Insert(edit, *source.GetStaff(0)->GetMeasure(0), 0)
+        ->ChangeWithUndo(edit, duration::Quarter, 0, Slow);
+    source.GetStaff(0)->ClearWithUndo(edit);
+    Read();
+    const CSystemManager& bars = Build();
+    EXPECT_EQ(ListShortScore(bars, 1), "2.:48 | 2.:50");
+    EXPECT_EQ(bars.GetSystem(0)->GetEndBarline()->GetKind(), CBarlineChunk::EndRepeat);
+    const auto* tempo =
+        static_cast<const CTempoMarkChunk*>(bars.GetStaff(1)->GetMeasure(0)->FindChunkByTag(tags::TempoMark));
+    ASSERT_NE(tempo, nullptr);
+    EXPECT_EQ(tempo->GetBeatsPerMinute(), Slow);
+}
+
 TEST_F(ScoreStructure, TheSeamKeepsBothBarlinesAndEndsTheKey)
 {
     CSystemManager& first = AddSource("I", 1, {{"Flute", "1:77"}, {"Oboe", "1:65"}});

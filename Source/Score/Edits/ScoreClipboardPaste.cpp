@@ -741,16 +741,16 @@ void ScoreClipboard::PasteIntoStaff(CStaff& target, CEditTransaction& transactio
     const auto& staves = GetPart()->GetSystemManager().GetStaves();
     const auto shown = std::find_if(staves.begin(), staves.end(),
                                     [](const auto& staff) { return staff->GetFirstVisibleMeasure() != nullptr; });
-    if (shown == staves.end())
-        return;
+    // One that is hidden throughout still has the metres, repeats and endings of its bars.
+    CStaff& source = shown == staves.end() ? *staves.front() : **shown;
     PasteContext context;
     context.options = howToPaste;
     context.instrumentMap = instrumentMap;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), target.GetPart(), context);
-    (*shown)->PasteInto(transaction, target, barIndex, context);
-    if (FindWrittenShift(**shown, target, 0, context) != 0) {
-        KeepSoundingPitch(transaction, **shown, target, context);
-        for (const CMeasure* measure : (*shown)->GetMeasures())
+    source.PasteInto(transaction, target, barIndex, context);
+    if (FindWrittenShift(source, target, 0, context) != 0) {
+        KeepSoundingPitch(transaction, source, target, context);
+        for (const CMeasure* measure : source.GetMeasures())
             TurnMovedStems(transaction, *measure, context);
         context.pitches.WriteAccidentals(transaction);
         context.ornaments.Respell(transaction);

@@ -401,13 +401,14 @@ private:
         return {&GetFirstSource(upperStaff), &GetFirstSource(lowerStaff)};
     }
 
-    /// Whether no other staff above it plays the same movement of the same source.
+    /// Whether no other staff that can be seen plays the same movement of the same source above it.
     bool IsTopmost(const Piece& piece) const
     {
-        return std::none_of(pieces.begin(), pieces.end(), [&](const Piece& other) {
-            return other.staff < piece.staff && other.firstBar == piece.firstBar &&
-                   &other.source->GetPart() == &piece.source->GetPart();
-        });
+        const auto isSeen = [](const Piece& each) { return each.source->GetFirstVisibleMeasure() != nullptr; };
+        return isSeen(piece) && std::none_of(pieces.begin(), pieces.end(), [&](const Piece& other) {
+                   return other.staff < piece.staff && other.firstBar == piece.firstBar && isSeen(other) &&
+                          &other.source->GetPart() == &piece.source->GetPart();
+               });
     }
 
     /// Whether it stood above all others that the new part takes of its source. It has what concerns all who play.
