@@ -16,6 +16,8 @@
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
 
+#include <gmock/gmock.h>
+
 #include <algorithm>
 
 namespace vx {
@@ -154,6 +156,32 @@ TEST_F(ScannedLinesTest, CrowdedBarsGetTheirRoomWithinALineThatEndsBeforeTheMarg
     SpaceCrowdedLines(edit, Part());
     EXPECT_EQ(Paginate(), lines);
     EXPECT_GT(Bar(5).GetWidth(), 2 * Widths[1]);
+}
+
+TEST_F(ScannedLinesTest, LinesOfADoublePageBeginAtTheMarginOfSmallerPaper)
+{
+    constexpr int32_t Half = 14000;
+    const auto findIndents = [&] {
+        std::vector<int32_t> indents;
+        for (const SystemLine* line : Part().CollectLines())
+            indents.push_back(line->GetLeftIndent());
+        return indents;
+    };
+    Part().pageSetup = DocumentPageSetup();
+    Part().pageSetup.AddRecognizedPage(Paper(2 * Half, 4 * LineHeight));
+    Part().pageSetup.mode = DocumentPageSetup::FromRecognition;
+    for (int line = 0; line < 5; ++line) { // two lines at the left, and three at the right
+        for (int i = 0; i < BarsPerLine; ++i)
+            Bar(line * BarsPerLine + i).SetWidth(Half / BarsPerLine);
+        CSystem& first = Bar(line * BarsPerLine);
+        first.SetParam(line < 2 ? CSystem::RightIndent : CSystem::LeftIndent, Half);
+        first.SetParam(line < 2 ? CSystem::LeftIndent : CSystem::RightIndent, 0);
+        first.SetParam(CSystem::TopOffset, line == 2 ? -2 * LineHeight : 0);
+    }
+    Part().Relayout();
+    ASSERT_THAT(findIndents(), testing::ElementsAre(0, 0, Half, Half, Half));
+    Part().SetPageSetupWithUndo(edit, LooseLeaves(Half, 4 * LineHeight), true);
+    EXPECT_THAT(findIndents(), testing::Each(0)) << Breaks();
 }
 
 TEST_F(ScannedLinesTest, WhatIsLeftStandsAsBefore)

@@ -134,6 +134,14 @@ bool FormerLines::BreakAsBefore() const
         [](const SystemLine* line, const Line& former) { return line->FirstBar().GetId() == former.bars.front().id; });
 }
 
+bool FormerLines::LackRoomOn(const PageFormat& paper) const
+{
+    return std::any_of(lines.begin(), lines.end(), [&](const Line& line) {
+        const int64_t indents = int64_t{line.settings.GetLeftIndent()} + line.settings.GetRightIndent();
+        return 2 * (paper.GetContentWidth() - indents) < line.page.GetContentWidth() - indents;
+    });
+}
+
 void FormerLines::KeepShortLines(CEditTransaction& transaction) const
 {
     const BarsOfLines now = FindBarsNow();

@@ -24,6 +24,9 @@ public:
     bool HaveSameBars() const; ///< whether none has come or gone
     /// Returns whether each line begins with the same bar as before. The part must be paginated.
     bool BreakAsBefore() const;
+    /// Returns whether the indents would leave some line hardly any room on the paper. Those of a double page do when
+    /// its halves become single pages.
+    bool LackRoomOn(const PageFormat& paper) const;
     /// For an edit that has made the paper wider or narrower: a piece of a few bars stays as wide as it was, and what
     /// else is shorter than the paper takes the same part of it.
     void KeepShortLines(CEditTransaction& transaction) const;

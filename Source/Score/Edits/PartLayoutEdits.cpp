@@ -190,7 +190,8 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     if (renewal) {
         Paginate(false);
         renewal->PutSignsBesideNotes(transaction);
-        if (!SuitNewPaper(*linesBefore, JudgeLines(transaction, *this), wasScanned))
+        if ((wasScanned && lines.LackRoomOn(setup.GetPageFormat(0))) ||
+            !SuitNewPaper(*linesBefore, JudgeLines(transaction, *this), wasScanned))
             renewal->RunWithNewLines(transaction);
         else if (const bool areSpaced = SpaceTighterBars(transaction, *this, lines);
                  linesBefore->areOurs && !wasScanned) {

@@ -56,9 +56,16 @@ void DropLinesOfFile(CEditTransaction& transaction, const CPart& part)
 
 void DropShortLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
 {
-    int32_t freeAtRight = 0; // of the line before
+    constexpr int32_t Nowhere = INT32_MAX;
+    int32_t freeAtRight = 0;     // of the line before
+    int32_t rightHalf = Nowhere; // Where the line before began, if it stood beside others as on a double page.
     const auto leaveFormerLine = [&](CSystem& bar) {
-        if (freeAtRight == 0 || freeAtRight + bar.GetParam(CSystem::LeftIndent) < page.GetContentWidth())
+        const int32_t indent = bar.GetParam(CSystem::LeftIndent);
+        const bool isInRightHalf =
+            indent >= rightHalf || (freeAtRight != 0 && freeAtRight + indent >= page.GetContentWidth());
+        if (bar.OpensLine()) // Scanned lines don't begin at the very same place.
+            rightHalf = isInRightHalf && indent > 0 ? indent - indent / 10 : Nowhere;
+        if (!isInRightHalf)
             return;
         bar.SetParamWithUndo(transaction, CSystem::LeftIndent, 0);
         bar.SetParamWithUndo(transaction, CSystem::TopOffset, 0);
