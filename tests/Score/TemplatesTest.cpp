@@ -162,6 +162,7 @@ struct NamedPart
     const char* abbreviation;
     int program;
 };
+void PrintTo(const NamedPart& part, std::ostream* out) { *out << part.resourceId << " for " << part.partName; }
 
 class TemplatesWithPartNames : public TemplatesTest, public testing::WithParamInterface<NamedPart>
 {};
