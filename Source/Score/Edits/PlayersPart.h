@@ -10,9 +10,12 @@ class CMeasureChunk;
 class CPart;
 class CStaff;
 class CSystem;
+class StaffLine;
 class SystemLine;
 
 // What a part for a player needs besides the staves that it takes of a score.
+
+// What concerns all who play (PlayersPartSigns.cpp)
 
 /// Whether a sign stands at one staff but concerns all who play, as tempos, rehearsal marks and titles do.
 bool ConcernsAll(const CMeasureChunk& sign);
@@ -31,16 +34,18 @@ void TakeOutSharedSigns(CEditTransaction& transaction, CStaff& staff);
 void TakeOutRepeatedSigns(CEditTransaction& transaction, const CStaff& staff, const CStaff& top, int firstBar,
                           int barCount);
 
+// Room for signs (PlayersPartRoom.cpp)
+
 /// The other staff had other notes. Lifts the tempos, rehearsal marks and texts above the staves where they touch
 /// something, and gives a line of a single staff the room that its notes and signs need. Of several staves the outer
 /// ones get it where they stood among others before. Paginate afterwards.
 void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line, bool stoodAmongOthers = false);
+/// The same for one staff of a line, when the lines have moved together.
+void KeepSignsClear(CEditTransaction& transaction, StaffLine& staffLine, bool linesMove);
 /// The same for all lines after an edit that has given the notes or the words another size. It paginates.
 void KeepSignsClear(CEditTransaction& transaction, CPart& part);
 
-/// A last rest that had room among other staves may hide the dots of a repeat. Takes the room for it from the other
-/// bars of the line. Paginate afterwards.
-void KeepRepeatDotsFree(CEditTransaction& transaction, SystemLine& line);
+// Lines and pages (PlayersPartPages.cpp)
 
 /// Lines that were full with many staves may hold few notes of those that are left. When two of them would go into one,
 /// the bars fill new lines. So may its pages: then they no longer end where those of the score do. The part must be
@@ -53,6 +58,8 @@ void SaveLastPage(CEditTransaction& transaction, CPart& part);
 /// The same for the last page before a forced break, which comes behind this bar.
 void SaveLastPageBefore(CEditTransaction& transaction, CPart& part, const CSystem& lastBar);
 
+// Its staves
+
 /// A voice that shared its staff had its stems, rests, fermatas and ties on one side. Where it is alone in a bar now,
 /// they stand as in any melody.
 void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar, int barCount);
@@ -61,6 +68,10 @@ void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar
 void GiveRoomOfOwn(CEditTransaction& transaction, const CStaff& staff);
 /// Its notes have got larger than its words, which need less of that now. KeepSignsClear then widens it where they do.
 void TakeBackRoomOfWords(CEditTransaction& transaction, const CStaff& staff);
+
+/// A last rest that had room among other staves may hide the dots of a repeat. Takes the room for it from the other
+/// bars of the line. Paginate afterwards.
+void KeepRepeatDotsFree(CEditTransaction& transaction, SystemLine& line);
 
 /// Shows the instruments before the first line, as parts have them. The part must be paginated; paginate it again.
 void NameInstruments(CEditTransaction& transaction, CPart& part);
