@@ -160,7 +160,8 @@ void PaintSymbols(QPainter& painter, const CPageRecognizer& recognizer)
         Label(painter, rect.right, rect.bottom + 20, name, Qt::darkMagenta);
     };
     for (int i = 0; i < set.rests.GetCount(); ++i)
-        paint(set.rests.GetAt(i).rect, "r" + std::to_string(1 << (set.rests.GetAt(i).value - RestKind::Whole)));
+        paint(set.rests.GetAt(i).rect,
+              "r" + std::to_string(1 << std::max(0, set.rests.GetAt(i).value - RestKind::Whole)));
     for (const NamedSymbol& symbol : OtherSymbols(set))
         paint(symbol.rect, symbol.name);
 }

@@ -9,7 +9,8 @@ namespace RestKind {
 enum : int
 {
     None = 0,
-    Whole = 2,
+    Breve,
+    Whole,
     Half,
     Quarter,
     Eighth,

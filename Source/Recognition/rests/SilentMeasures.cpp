@@ -9,9 +9,10 @@ namespace vx {
 static bool IsSilent(CLocMgrSet& set, int staff, CRect measure)
 {
     const auto& stems = set.StaffData(staff).stems;
-    return !set.rests.HasIntersecting(measure) && std::none_of(stems.begin(), stems.end(), [&](const CLocStem& stem) {
-        return stem.notes.Count() > 0 && OverlapsHorizontally(stem.boundRect, measure);
-    });
+    return !set.rests.HasIntersecting(measure) && !set.multiMeasureRests.HasIntersecting(measure) &&
+           std::none_of(stems.begin(), stems.end(), [&](const CLocStem& stem) {
+               return stem.notes.Count() > 0 && OverlapsHorizontally(stem.boundRect, measure);
+           });
 }
 
 void FindRestsOfSilentMeasures(CLocMgrSet& set, const BarlineTable& barlines)
@@ -22,12 +23,14 @@ void FindRestsOfSilentMeasures(CLocMgrSet& set, const BarlineTable& barlines)
             const CRect measure = zones->staff;
             if (set.Staves()[staff].LineCount() != 5 || !IsSilent(set, staff, measure))
                 continue;
-            if (const std::optional<RestBlocks> rest = FindRestBlocks(image, set.Staves()[staff], measure);
-                rest && rest->bars == 1)
-                set.rests.AddRest(staff,
-                                  {rest->box.left, rest->box.top, rest->box.right,
-                                   rest->box.top + rest->box.Height() / 4}, // half a space
-                                  RestKind::Whole);
+            const std::optional<RestBlocks> rest = FindRestBlocks(image, set.Staves()[staff], measure);
+            if (!rest || rest->blocks != 1 || rest->bars > 2)
+                continue;
+            const CRect& box = rest->box; // of two spaces
+            const bool isWhole = rest->bars == 1;
+            const int height = box.Height() / (isWhole ? 4 : 2);
+            set.rests.AddRest(staff, {box.left, box.top, box.right, box.top + height},
+                              isWhole ? RestKind::Whole : RestKind::Breve);
         }
 }
 

@@ -266,7 +266,8 @@ TEST_F(LooseGlyphs, BlocksAreARestOfSeveralBarsAndAHeadWithItsStemIsNone)
 
 TEST_F(LooseGlyphs, AThinBlockIsAWholeRestWhereNothingElseStandsInTheMeasure)
 {
-    const BarlineTable barlines = {{{46, 0, 50}, {350, 0, 352}, {650, 0, 652}, {946, 0, 950}}};
+    const BarlineTable barlines = {{{46, 0, 50}, {150, 0, 152}, {350, 0, 352}, {650, 0, 652}, {946, 0, 950}}};
+    page.Fill({90, 120, 102, 140}); // that of a double whole rest
     for (const int x : {190, 490})
         page.Fill({x, 120, x + 24, 129});
     page.Fill({790, 120, 792, 175}); // a stroke that nobody has read
@@ -275,8 +276,11 @@ TEST_F(LooseGlyphs, AThinBlockIsAWholeRestWhereNothingElseStandsInTheMeasure)
     stem.AddStemlessNote(132, {400, 130, 424, 150});
     stem.UpdateBoundRect();
     FindRestsOfSilentMeasures(set, barlines);
-    ASSERT_EQ(set.rests.GetCount(), 1);
-    EXPECT_EQ(set.rests.GetAt(0).rect, CRect(190, 120, 214, 130));
+    ASSERT_EQ(set.rests.GetCount(), 2);
+    EXPECT_EQ(set.rests.GetAt(0).value, RestKind::Breve);
+    EXPECT_EQ(set.rests.GetAt(0).rect, CRect(90, 120, 102, 140));
+    EXPECT_EQ(set.rests.GetAt(1).value, RestKind::Whole);
+    EXPECT_EQ(set.rests.GetAt(1).rect, CRect(190, 120, 214, 130));
 }
 
 TEST_F(LooseGlyphs, StrokesWithHooksAreTheRestsOfOldPrintWhereThereAreSeveral)
