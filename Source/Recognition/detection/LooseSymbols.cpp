@@ -70,6 +70,7 @@ private:
 
     Measured Measure(const CRect& rect) const;
     bool Take(CRect& rect, const Measured& measured);
+    bool TouchesHeadAbove(const CRect& rest, int staff) const;
     bool TakeRest(FoundRest rest, int staff);
     bool TakeWholeNotes(CRect& rect, int staff);
     bool TakeArpeggio(CRect rect, int staff);
@@ -180,11 +181,26 @@ bool LooseSymbolSearch::Take(CRect& rect, const Measured& measured)
            TakeArpeggio(rect, staff) || TakeMeasureRepeat(rect, staff);
 }
 
+/// That of the other voice, which hides the top of a rest.
+bool LooseSymbolSearch::TouchesHeadAbove(const CRect& rest, int staff) const
+{
+    const std::vector<CLocStem>& stems = set.StaffData(staff).stems;
+    const int reach = set.StaffData(staff).context.Space() / 2;
+    return std::any_of(stems.begin(), stems.end(), [&](const CLocStem& stem) {
+        return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+            return OverlapsHorizontally(note.headRect, rest) && std::abs(note.headRect.bottom - rest.top) <= reach;
+        });
+    });
+}
+
 bool LooseSymbolSearch::TakeRest(FoundRest rest, int staff)
 {
     if (!rest)
         return false;
     const StaveParams& context = set.StaffData(staff).context;
+    if (rest.kind == RestKind::Eighth && TouchesHeadAbove(rest.rect, staff) &&
+        CShapeAnalyzer(context, rest.rect).CurlsAtBottom())
+        rest.kind = RestKind::Quarter;
 
     // Its upper flags may have come loose.
     while (rest.kind >= RestKind::Eighth) {

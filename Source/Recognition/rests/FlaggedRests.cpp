@@ -14,6 +14,7 @@ constexpr double LineRowFill = 0.85; // of the width
 // In spaces
 constexpr double FirstFlagBand = 0.7, LowerFlagBand = 0.6, ThinFlag = 0.47, ThinBand = 0.3;
 constexpr double ShortestStroke = 0.4, ThickestStroke = 0.5;
+constexpr double LeastCurl = 0.6;
 
 } // namespace
 
@@ -72,6 +73,18 @@ bool CShapeAnalyzer::TestEighthRest(CRect& result)
         return false;
     result = box;
     return true;
+}
+
+bool CShapeAnalyzer::CurlsAtBottom() const
+{
+    const auto isOfLine = [&](int y) {
+        return std::any_of(lines.lineY.begin(), lines.lineY.begin() + lines.lineCount,
+                           [&](int line) { return std::abs(y - line) <= lineThickness; });
+    };
+    int wide = 0; // rows
+    for (int y = candidate.Center().y; y < candidate.bottom; ++y)
+        wide += !isOfLine(y) && image.BlackCount(CRect(candidate.left, y, candidate.right, y + 1)) > LeastCurl * s;
+    return wide > LeastCurl * s / 4;
 }
 
 bool CShapeAnalyzer::TestSixteenthRest(CRect& result) const

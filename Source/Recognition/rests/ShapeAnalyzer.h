@@ -25,6 +25,8 @@ public:
 
     FoundRest ClassifyRest();
     FoundRest RestByNetwork(const CLocMgrSet& set) const; // RestsByNetwork.cpp
+    /// As does a quarter rest, also where its top is hidden. That of an eighth ends in its stroke.
+    bool CurlsAtBottom() const; // FlaggedRests.cpp
 
 private:
     /// A measurement that counts, the more the nearer it is to the centre, while it lies between the limits.

@@ -148,6 +148,35 @@ TEST_F(LooseGlyphs, AQuarterRestIsKnownThoughItsFootPassesForASmallHead)
     EXPECT_TRUE(IsQuarterRest({200, 111, 216, 157}, set.StaffData(0)));
 }
 
+TEST_F(LooseGlyphs, AQuarterRestWhoseTopIsHiddenByAHeadIsNoEighth)
+{
+    const std::pair<int, int> columnsOfRows[] = {
+        {12, 24}, {11, 24}, {11, 24}, {10, 24}, {8, 23}, {7, 22}, {6, 21}, {5, 20}, {4, 18},  {4, 17},  {4, 16},
+        {4, 16},  {4, 15},  {5, 15},  {6, 14},  {7, 14}, {7, 14}, {8, 14}, {9, 14}, {10, 14}, {11, 15}, {12, 15},
+        {13, 16}, {4, 17},  {3, 18},  {2, 18},  {2, 19}, {2, 20}, {2, 21}, {3, 22}, {3, 23},  {3, 23},  {3, 23},
+        {4, 9},   {4, 8},   {5, 8},   {5, 8},   {6, 9},  {6, 9},  {7, 9},  {8, 9},  {8, 10},  {9, 11}};
+    for (const CPoint& corner : {CPoint(200, 156), CPoint(300, 160)}) {
+        int y = corner.y;
+        for (const auto& [left, right] : columnsOfRows)
+            page.Fill({corner.x + left, y, corner.x + right, y + 1}), ++y;
+        const CRect head(CPoint(corner.x + 1, corner.y - 19), CSize(26, 19));
+        page.Head(head.Center());
+        CLocStem& stem = set.StaffData(0).stems.emplace_back(
+            CLocStem::At({head.right - 2, head.top - 50, head.right + 1, head.Center().y}));
+        page.Fill(stem.stemRect);
+        stem.AddNote(CLocNote::In({head, false, 133}, true));
+        stem.UpdateBoundRect();
+    }
+    page.Runs();
+    PageNetworks engine(page);
+    set.engine = &engine;
+    EraseLocatedSymbols(set);
+    ResolveSymbolConflicts(set);
+    ASSERT_EQ(set.rests.GetCount(), 2);
+    for (const int rest : {0, 1})
+        EXPECT_EQ(set.rests.GetAt(rest).value, RestKind::Quarter);
+}
+
 TEST_F(LooseGlyphs, AFingerWithTheEdgeOfItsHeadIsNoQuarterRest)
 {
     const std::vector<std::vector<Span>> two = {
