@@ -355,12 +355,24 @@ void CLocMgrBeam::TrimBeams()
     }
 }
 
+/// Between two staves, the stems stand on the sides of their heads that face each other, and so they may come very
+/// close. Heads that touch look like such a beam, but are thicker, and the strokes of an accidental are shorter.
+bool CLocMgrBeam::JoinsNotesOnBothSides(const CLocBeamPage& beam) const
+{
+    const int height = StaveParamsOf(beam).height, lower = CountLower(beam);
+    const auto isLong = [&](const Stem& stem) { return 4 * RecordOf(stem).stemRect.Height() >= 3 * height; };
+    return lower > 0 && lower < beam.stems.Count() && 6 * beam.thickness <= height &&
+           std::all_of(beam.stems.begin(), beam.stems.end(), isLong);
+}
+
 void CLocMgrBeam::DropShortBeams()
 {
     for (CLocBeamPage& beam : beams) {
         const int height = StaveParamsOf(beam).height;
-        if (beam.stems.Count() < 2 ||
-            beam.Length() <= (beam.stemCountAtStart < 2 ? (height + 1) / 2 : (height + 2) / 3))
+        const int tooShort = beam.stemCountAtStart < 2     ? (height + 1) / 2
+                             : JoinsNotesOnBothSides(beam) ? height / 4
+                                                           : (height + 2) / 3;
+        if (beam.stems.Count() < 2 || beam.Length() <= tooShort)
             beam.stems.Clear();
     }
     DropEmptyBeams();

@@ -83,6 +83,7 @@ private:
     bool IsContinuation(const CLocBeamPage& whole, const CLocBeamPage& part) const;
     CRect StemsRect(const CLocBeamPage& beam) const;
     void TrimBeams();
+    bool JoinsNotesOnBothSides(const CLocBeamPage& beam) const;
     void DropShortBeams();
     void MergeShared();
     void SetPageBeamThickness();

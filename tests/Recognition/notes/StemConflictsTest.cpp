@@ -343,6 +343,17 @@ TEST_F(DrawnStems, KeepADisplacedHeadAgainstTheStrokeOfItsAccidental)
     EXPECT_EQ(Heads(chord), "down 141 137 136");
 }
 
+/// Their heads stand on the outer sides, so that the stems come closer than elsewhere.
+TEST_F(DrawnStems, HaveAShortBeamBetweenANoteBelowAndOneAboveIt)
+{
+    page.Fill({300, 150, 331, 160});
+    Staff().stems = {Stem(328, 60, 160), Stem(300, 150, 250)};
+    TraceAllEndStrokes(set);
+    set.beams.Complete();
+    ASSERT_EQ(set.beams.GetBeamCount(), 1);
+    EXPECT_EQ(set.beams.Beams()[0].stems.Count(), 2);
+}
+
 TEST_F(DrawnStems, StayWithTheirBeamsWhenOthersComeAndGo)
 {
     page.Fill({300, 150, 403, 160});
