@@ -295,17 +295,18 @@ void CLongSymbolRecognizer::DropMarksOnPedalLines()
 }
 
 /// The ends of a tie seem to be staccato dots where staff lines cut them off, in fat print. A real dot lies between its
-/// head and the arc.
+/// head and the arc, or in a space of its own where the arc begins behind it.
 void CLongSymbolRecognizer::DropDotsOfTies()
 {
     for (const CArcheInfo& arc : arcs) {
-        if (arc.IsHairpin() || !IsTieBetweenNotes(StaffGauge(set, arc.staff), arc))
+        const StaffGauge staff(set, arc.staff);
+        if (arc.IsHairpin() || !IsTieBetweenNotes(staff, arc))
             continue;
         for (CLocStem& stem : set.StaffData(arc.staff).stems)
             for (const std::uint32_t mark : {NoteMark::StaccatoAbove, NoteMark::StaccatoBelow}) {
                 const CRect& dot = stem.markRects[MarkIndex(mark)];
                 const CPoint middle = dot.Center();
-                if (stem.marks & mark && arc.start.x <= dot.right && dot.left <= arc.end.x &&
+                if (stem.marks & mark && arc.start.x <= dot.right && dot.left <= arc.end.x && staff.IsBesideLine(dot) &&
                     2 * std::abs(arc.YAt(std::clamp(middle.x, arc.start.x, arc.end.x)) - middle.y) <= dot.Height())
                     stem.marks &= ~mark;
             }

@@ -41,6 +41,11 @@ int StaffGauge::TouchesStaffLine(Interval span, int x) const
     return distance(nearest) >= reach || gap.black || isOtherInk(gap.start - 1) || isOtherInk(gap.end) ? -1 : nearest;
 }
 
+bool StaffGauge::IsBesideLine(const CRect& dot) const
+{
+    return TouchesStaffLine({dot.top - line, dot.bottom + line}, dot.Center().x) >= 0;
+}
+
 std::optional<StaffGauge> StaffGauge::Neighbour(int direction, int x) const
 {
     const auto neighbours = set.NeighboursAt(index, direction, x);

@@ -21,6 +21,9 @@ struct StaffGauge
     /// the span is clear of the lines.
     int TouchesStaffLine(Interval span, int x) const;
 
+    /// Right above or below one: such a dot may be the end of a slur or a tie that the line has cut off.
+    bool IsBesideLine(const CRect& dot) const;
+
     std::optional<StaffGauge> Neighbour(int direction, int x) const; ///< above (-1) or below (+1)
     /// The staff of a symbol that stands above (-1) or below (+1) its notes. In a gap it is the staff on the side of
     /// the notes, unless the other one is four times as near.

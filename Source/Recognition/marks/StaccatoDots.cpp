@@ -1,5 +1,6 @@
 #include "Recognition/marks/StaccatoDots.h"
 
+#include "Recognition/lines/StaffGauge.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/marks/TaperedMarks.h"
@@ -74,8 +75,8 @@ void DropSpecksAmongDots(CLocMgrSet& set)
     if (staccatos.size() >= FewestDots)
         usual = std::min(usual, rankedAt(staccatos, staccatos.size() * 3 / 4));
 
-    const auto isNone = [&](const CRect& dot, const StaveParams& staff, int outward) {
-        const int s = staff.Space(), ink = page.BlackCount(dot);
+    const auto isNone = [&](const CRect& dot, const StaffGauge& staff, int outward) {
+        const int s = staff.space, ink = page.BlackCount(dot);
         const Run column = page.ColumnRunAt(dot.Center().x, dot.Center().y);
         const int beyond = outward < 0 ? dot.top - column.start : column.end - dot.bottom;
         CRect around = dot;
@@ -89,15 +90,16 @@ void DropSpecksAmongDots(CLocMgrSet& set)
             return !arc.IsHairpin() && (isNear(arc.start) || isNear(arc.end));
         };
         const std::vector<CArcheInfo>& arcs = set.longSymbols.Arcs();
-        if (page.BlackCount(around) > ink && std::any_of(arcs.begin(), arcs.end(), endsThere))
+        if (page.BlackCount(around) > ink && staff.IsBesideLine(dot) &&
+            std::any_of(arcs.begin(), arcs.end(), endsThere))
             return true; // what a slur has left beyond a line of the staff
         return ink < SpeckPerMille * usual / 1000 || (column.black && beyond > LongestTail * s);
     };
     for (const auto& staff : set.EachStaff())
         for (CLocStem& stem : staff->stems)
             for (const std::uint32_t mark : Staccatos)
-                if (stem.marks & mark &&
-                    isNone(stem.markRects[MarkIndex(mark)], staff->context, mark == NoteMark::StaccatoAbove ? -1 : 1))
+                if (stem.marks & mark && isNone(stem.markRects[MarkIndex(mark)], StaffGauge(set, staff->staffIndex),
+                                                mark == NoteMark::StaccatoAbove ? -1 : 1))
                     stem.marks &= ~mark, stem.UpdateBoundRect();
 }
 

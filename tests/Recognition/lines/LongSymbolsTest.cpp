@@ -524,11 +524,17 @@ TEST_F(LongSymbols, TheEndsOfATieAreNoStaccatoDots)
     for (const int x : {600, 800}) // under a slur
         addHead(x, {x + 10, 285, x + 18, 293});
     Stroke({613, 300}, {813, 300}, 16);
+    for (const int x : {900, 1000}) { // where it begins and ends
+        addHead(x, {x + 10, 287, x + 18, 295});
+        page.Fill({x + 10, 287, x + 18, 295});
+    }
+    Stroke({919, 294}, {1009, 294}, 12);
     Find();
     std::map<int, bool> areDotted;
     for (const CLocStem& stem : set.StaffData(0).stems)
         areDotted[stem.notesRect.left] = stem.marks != 0;
-    EXPECT_EQ(areDotted, (std::map<int, bool>{{200, false}, {400, false}, {600, true}, {800, true}}));
+    EXPECT_EQ(areDotted,
+              (std::map<int, bool>{{200, false}, {400, false}, {600, true}, {800, true}, {900, true}, {1000, true}}));
 }
 
 TEST_F(LongSymbols, ATieAcrossAWideBarMayCrossALineOfTheStaff)
