@@ -251,11 +251,23 @@ private:
         });
     }
 
+    /// In fat print, the heads of a chord touch, and their sides make a long stroke, too.
     bool HasStemOfAnotherVoice(const NoteSlot& slot) const
     {
+        const auto rowsWithoutHeads = [&](const Run& run) {
+            int rows = 0;
+            for (int y = run.start; y < run.end; ++y)
+                rows += (y < slot.rect.top || y >= slot.rect.bottom) &&
+                        std::none_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+                            return note.leftOfStem != slot.rightOfStem && y >= note.headRect.top &&
+                                   y < note.headRect.bottom;
+                        });
+            return rows;
+        };
         const int edge = slot.rightOfStem ? slot.rect.right : slot.rect.left, y = slot.rect.Center().y;
         for (int x = edge - space / 4; x <= edge + space / 4; ++x)
-            if (const Run run = image.ColumnRunAt(x, y); run.black && run.Length() > StemOfAnotherVoice * space)
+            if (const Run run = image.ColumnRunAt(x, y);
+                run.black && run.Length() > StemOfAnotherVoice * space && rowsWithoutHeads(run) > space / 2)
                 return true;
         return false;
     }

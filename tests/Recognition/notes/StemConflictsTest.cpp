@@ -1,5 +1,5 @@
 #include "Recognition/notes/StemConflicts.h"
-#include "Recognition/DrawnPage.h"
+#include "Recognition/PageNetworks.h"
 #include "Recognition/ReadingOcr.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/FlagCounting.h"
@@ -341,6 +341,18 @@ TEST_F(DrawnStems, KeepADisplacedHeadAgainstTheStrokeOfItsAccidental)
     CLocStem chord = Stem(300, 145, 270, "R141 R137 L136"), natural = Stem(273, 186, 238, "R136");
     EXPECT_EQ(ResolveStemPair(chord, natural, Staff().context), &natural);
     EXPECT_EQ(Heads(chord), "down 141 137 136");
+}
+
+TEST_F(DrawnStems, GetTheirMissedHeadAlsoWhereItTouchesTheOthers)
+{
+    Staff().stems = {Stem(300, 211, 360, "R135 R133")};
+    for (const int row : {211, 231, 251})
+        page.Head({315, row});
+    page.Fill({320, 205, 324, 256}); // fat print
+    PageNetworks engine(page);
+    set.engine = &engine;
+    LocaliseMissedHeads(set);
+    EXPECT_EQ(Heads(Staff().stems[0]), "down 135 133 131");
 }
 
 /// Their heads stand on the outer sides, so that the stems come closer than elsewhere.
