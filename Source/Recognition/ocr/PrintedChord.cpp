@@ -88,7 +88,7 @@ std::string Describe(const std::vector<std::vector<ChordPart>>& partsAt, const S
                 text << ' ' << part.price;
         }
         const std::string read = IsNew(characters[glyph]) ? "" : characters[glyph].Recognized.ToStdString();
-        if (!read.empty() && known.count(read) == 0)
+        if (read.find_first_not_of(MarksOfLetters) != read.npos && known.count(read) == 0)
             text << " not " << read;
     }
     return text.str();
@@ -208,7 +208,12 @@ SymbolResult PrintedChord::ReadWhole(int nextWord)
     const auto note = [&](const std::string& text) {
         recognizer.results.notes.push_back({word.rect, "chord", text + " -> " + whole.Recognized.ToStdString()});
     };
-    note(Describe(partsAt, characters) + (parts.back().end < partsAt.size() ? ", a triplet's 3 left out" : ""));
+    std::string story = Describe(partsAt, characters);
+    if (parts.back().end < partsAt.size())
+        story += ", a triplet's 3 left out";
+    if (!whole.Rivals.empty())
+        story += ", as likely " + whole.Rivals.front().ToStdString() + " as " + whole.Rivals.back().ToStdString();
+    note(story);
     if (whole.Recognized == word.Recognized)
         return word;
     if (!IsChordName(whole.Recognized) && FindNextChordName(whole.Recognized) == 0 &&
