@@ -9,7 +9,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/BreathChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
-#include "Score/Chunks/Signs/TextData.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/DocumentSettings.h"
@@ -17,6 +17,7 @@
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/EventOutline.h"
+#include "Score/Layout/Fingerings.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
 
@@ -92,6 +93,32 @@ TEST_F(BarSpacerTest, QuickNotesOfANarrowBarStandAsFarApartAsInPrint)
     SpaceNaturally(building, Bar(0));
     const std::vector<int32_t> notes = Positions(0);
     EXPECT_GT(notes[1] - notes[0], MeasureWidth / Heads * 3 / 2);
+}
+
+/// Of a read page they stand closer than a head is wide.
+TEST_F(BarSpacerTest, GraceNotesTakeTheirFingersAlong)
+{
+    const int32_t head = Measure(0, 0).GetNominalClearance();
+    const int32_t first = 4 * head;
+    std::vector<std::pair<const CTextChunk*, const CVerticalEventChunk*>> fingers;
+    for (const int number : {0, 1, 2}) {
+        const bool isMain = number == 2;
+        CVerticalEventChunk& event =
+            AddNote(Measure(0, 0), first + number * head * 4 / 5, isMain ? duration::Half : duration::Sixteenth);
+        if (!isMain)
+            event.SetGraceWithUndo(building, CVerticalEventChunk::Acciaccatura);
+        auto& finger = AddChunk<CTextChunk>(Measure(0, 0), event.GetPosition() + head / 6);
+        finger.SetTextData(TextData(std::to_string(number + 1), 0));
+        finger.SetPitch(HeightAt(14));
+        fingers.emplace_back(&finger, &event);
+    }
+    AddNote(Measure(0, 0), 12 * head, duration::Half);
+    Paginate();
+    for (const auto& [finger, event] : fingers)
+        ASSERT_EQ(FindFingeredEvent(*finger), event);
+    SpaceNaturally(building, Bar(0), true);
+    for (const auto& [finger, event] : fingers)
+        EXPECT_EQ(FindFingeredEvent(*finger), event) << finger->GetPosition() - event->GetPosition();
 }
 
 TEST_F(BarSpacerTest, EqualNotesStandNearlyAlikeOverQuickOnesAndWithoutThem)

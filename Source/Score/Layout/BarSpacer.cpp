@@ -161,7 +161,10 @@ public:
                 if (chunk->tag == tags::VerticalEvent)
                     continue;
                 const bool endsLine = chunk->IsLongChunkEnd() && !static_cast<CLongChunkEnd&>(*chunk).IsStartMarker();
-                const CMeasureChunk* event = measure->FindEventOfSign(chunk->GetPosition());
+                const CMeasureChunk* event =
+                    chunk->tag == tags::Text ? FindFingeredEvent(static_cast<const CTextChunk&>(*chunk)) : nullptr;
+                if (event == nullptr)
+                    event = measure->FindEventOfSign(chunk->GetPosition());
                 if (event != nullptr && !endsLine)
                     placesAtHeads[chunk.get()] = {
                         event, (chunk->GetPosition() - event->GetPosition()) / HeadAsPositions(*measure), false};
