@@ -84,6 +84,8 @@ BarlineSigns BarlineSigns::WithoutBar(const CSystem& bar, bool beginsMusic, bool
         end.endsRepeat = end.endsEnding = false;
     if (bar.GetNextSystem() == nullptr)
         end.startsRepeat = false;
+    else if (beginsMusic) // New bars before it would end there.
+        end.line = Barline::Single;
     return end;
 }
 
