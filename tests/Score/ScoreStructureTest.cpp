@@ -1249,6 +1249,52 @@ TEST_F(ScoreStructure, TheTitleOfALaterPieceStandsInTheMiddleAndItsComposerAtThe
     EXPECT_TRUE(bars.GetSystem(4)->OpensLine());
 }
 
+TEST_F(ScoreStructure, APieceThatIsMovedInItsBookStaysAsLargeAndWhole)
+{
+    constexpr int Length = 4;
+    for (const char* title : {"Air", "Bourree", "Courante"}) {
+        CSystemManager& source = AddSource(title, Length, {{"Flute", "1:72 | 1:72 | 1:72 | 1:72"}});
+        sources.back()->GetScore().title = title;
+        source.GetPart().showTitle = true;
+    }
+    Read();
+    JoinAll();
+    const CSystemManager& bars = Build();
+    CEditTransaction& edit = built[0].document->GetTransaction();
+    const EditLevel step(edit, undo::Properties);
+    const auto spaceOf = [&](int bar) { return bars.GetStaff(0)->GetMeasure(bar)->GetRowLineSpacing(); };
+    const int32_t usual = spaceOf(0), large = usual * 4 / 3;
+    for (int bar = 0; bar < Length; ++bar)
+        bars.GetStaff(0)->GetMeasure(bar)->SetParamWithUndo(edit, CMeasure::LineSpacing, large);
+    bars.GetPart().Relayout();
+    const struct
+    {
+        int from;
+        int to; ///< without it
+        int firstLarge;
+    } moves[] = {
+        {0, Length, Length}, {Length, 2 * Length, 2 * Length}, {0, 0, 2 * Length}, {2 * Length, 0, 0}, {0, 0, 0}};
+    for (const auto& [from, to, firstLarge] : moves) {
+        SCOPED_TRACE(std::to_string(from) + " to " + std::to_string(to));
+        for (int bar = from; bar < from + Length; ++bar)
+            bars.GetSystem(bar)->GetMeasure(0)->SelectMeasure();
+        ScoreClipboard clipboard;
+        clipboard.CopySelection(bars.GetPart(), true, true);
+        bars.GetPart().DeleteSelection(edit);
+        clipboard.SetShowPasteDialog(false);
+        clipboard.SetRespacing(true);
+        clipboard.options.insertBars = true;
+        clipboard.PasteBars(bars.GetPart(), to, edit, false, {});
+        bars.GetPart().Relayout();
+        ASSERT_EQ(bars.GetSystemCount(), 3 * Length);
+        for (int bar = 0; bar < 3 * Length; ++bar) {
+            EXPECT_NEAR(spaceOf(bar), bar >= firstLarge && bar < firstLarge + Length ? large : usual, 2) << bar;
+            EXPECT_TRUE(bar % Length == 3 || bars.GetSystem(bar)->GetEndBarline()->GetKind() == CBarlineChunk::Single)
+                << bar;
+        }
+    }
+}
+
 TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)
 {
     CSystemManager& source = AddSource("I", 1, {{"Choir", "4:72 4:72 2:72 & 4:64 4:74 4:67 4:r"}});

@@ -21,6 +21,7 @@
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Layout/Movements.h"
+#include "Score/Layout/StaffSizes.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -676,6 +677,34 @@ private:
         }
     }
 
+    /// A book may have lost most of its usual print with the pieces that were cut out of it.
+    int32_t FindUsualSpaceBesideCopy() const
+    {
+        const std::vector<CMeasure*>& measures = target.GetNormalStaff(0)->GetMeasures();
+        const bool isThere = std::any_of(measures.begin(), measures.end(), [&](const CMeasure* measure) {
+            return measure->GetRowLineSpacing() == context.usualStaffSpace;
+        });
+        return isThere ? context.usualStaffSpace : FindUsualStaffSpace(target.GetPart());
+    }
+
+    /// A whole piece may be in larger or smaller print than the others of its book.
+    void KeepSizeOfPiece(const CSystem& from, CSystem& to)
+    {
+        constexpr double Visible = 0.03;
+        const auto spaceOf = [](const CSystem& bar) {
+            return std::max(bar.GetMeasure(0)->GetParam(CMeasure::LineSpacing), 1);
+        };
+        const double size = double(spaceOf(from)) / context.usualStaffSpace;
+        const double factor = size * usualStaffSpace / spaceOf(to);
+        if (std::abs(factor - 1) < Visible)
+            return;
+        for (const auto& measure : to.GetMeasures()) {
+            for (const auto param : {CMeasure::SpaceAbove, CMeasure::SpaceBelow, CMeasure::LineSpacing})
+                measure->SetParamWithUndo(transaction, param,
+                                          static_cast<int32_t>(std::lround(measure->GetParam(param) * factor)));
+        }
+    }
+
     /// Returns the key in which a staff would go on in new bars.
     static int FindKeyBefore(const CStaff& staff, int bar)
     {
@@ -750,6 +779,8 @@ private:
 
         if (isNew)
             TakeLayoutFrom(to.GetNextSystem() != nullptr ? *to.GetNextSystem() : *to.GetPrevSystem(), to);
+        if (isNew && !context.titlesOfPieces.empty())
+            KeepSizeOfPiece(from, to);
 
         // A rest over several bars is not pasted onto notes that stay: it would delete them.
         const bool hasNotes = std::any_of(to.GetMeasures().begin(), to.GetMeasures().end(),
@@ -836,7 +867,8 @@ private:
     CSystemManager& target;
     PasteContext& context;
     const PasteOptions& options;
-    std::unordered_map<const CStaff*, StaffPlayer> players; ///< of the staves that the target had before
+    const int32_t usualStaffSpace = FindUsualSpaceBesideCopy(); ///< as large as that of the score it comes from
+    std::unordered_map<const CStaff*, StaffPlayer> players;     ///< of the staves that the target had before
     std::map<int, const CStaff*> namesakes;          ///< in the target, by the places of the staves in the copied score
     std::vector<std::pair<CStaff*, CStaff*>> staves; ///< of the copy, and where each goes
 };

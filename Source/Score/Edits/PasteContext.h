@@ -88,6 +88,9 @@ public:
     /// Whether the copied music begins where a piece does. Otherwise it is a part of one, which ends once.
     bool beginsPiece = true;
 
+    /// In the score from which whole pieces were copied: each stays as large beside the others as it was there.
+    int32_t usualStaffSpace = 1;
+
     KeptPitches pitches;
     OrnamentNotes ornaments;
     std::unordered_map<int32_t, ScoreIdPath> pastedSpanners; ///< by the ids of the copy's spanners

@@ -14,6 +14,7 @@
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Edits/VisitingNotes.h"
 #include "Score/Layout/Movements.h"
+#include "Score/Layout/StaffSizes.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -239,6 +240,18 @@ void ScoreClipboard::TakeTitleOfPage(const CPart& selected, const CPart& copy)
     beginsPage |= (*next)->HasForcedBreak();
 }
 
+/// Only the first bar of a line tells how large its staves are.
+void ScoreClipboard::KeepSizes(const CPart& selected, const CPart& copy)
+{
+    usualStaffSpace = FindUsualStaffSpace(selected);
+    for (const auto& bar : copy.GetSystemManager().GetSystems()) {
+        const CSystem& original = *selected.GetSystemManager().GetSystem(bar->GetIndex());
+        for (const auto& measure : bar->GetMeasures())
+            measure->SetParam(CMeasure::LineSpacing,
+                              original.GetMeasure(measure->GetStaffIndex())->GetRowLineSpacing());
+    }
+}
+
 /// The staves from the highest to the lowest one that has something selected. What stands below each other comes out at
 /// the same distance.
 std::set<const CStaff*> ScoreClipboard::FindSelectedRows(const CPart& copy) const
@@ -277,6 +290,7 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
     part.VisitPaper([&] {
         FindHeadings(part, copy);
         TakeTitleOfPage(part, copy);
+        KeepSizes(part, copy);
     });
     const std::vector<StaffPlayer> players = ListPlayers(part.GetSystemManager());
     const auto& bars = copy.GetSystemManager().GetSystems();

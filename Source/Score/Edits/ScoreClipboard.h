@@ -82,6 +82,7 @@ private:
     void FindTimes(const CPart& selected, const CPart& copy);
     void FindHeadings(const CPart& selected, const CPart& copy);
     void TakeTitleOfPage(const CPart& selected, const CPart& copy);
+    void KeepSizes(const CPart& selected, const CPart& copy);
     std::set<const CStaff*> FindSelectedRows(const CPart& copy) const;
     /// Calls the function for each staff that the copy and the score have, with its measure in the clicked bar. The
     /// music reaches into so many bars.
@@ -99,9 +100,11 @@ private:
     std::unordered_set<int32_t> titlesOfPieces; ///< and names beside them, over pieces that follow others
     TitlesOfLaterPieces placesOfTitles;
     bool beginsPage = false; ///< the later piece whose title the copy has
-    bool beginsPiece = true; ///< See PasteContext.
-    CutLines cutLines;
     // See PasteContext
+    bool beginsPiece = true;
+    int32_t usualStaffSpace = 1;
+    CutLines cutLines;
+    // See PasteContext, too
     std::unordered_map<int32_t, int32_t> startTimes;
     std::unordered_set<int32_t> heldNotes;
     std::unordered_map<int32_t, StaffOrigin> staffOrigins;

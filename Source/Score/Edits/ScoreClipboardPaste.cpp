@@ -678,6 +678,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     context.headings = headings;
     context.titlesOfPieces = titlesOfPieces;
     context.beginsPiece = beginsPiece;
+    context.usualStaffSpace = usualStaffSpace;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), target, context);
     tables.MergeInstruments();
     std::optional<PageRefill> pages;

@@ -187,4 +187,14 @@ void WordSizes::FollowStaves(const CPart& part)
     }
 }
 
+int32_t FindUsualStaffSpace(const CPart& part)
+{
+    std::vector<int32_t> spaces;
+    for (const CMeasure* measure : part.GetSystemManager().GetNormalStaff(0)->GetMeasures())
+        spaces.push_back(measure->GetRowLineSpacing());
+    const auto middle = spaces.begin() + std::ptrdiff_t(spaces.size() / 2);
+    std::nth_element(spaces.begin(), middle, spaces.end());
+    return std::max(*middle, 1);
+}
+
 } // namespace vx

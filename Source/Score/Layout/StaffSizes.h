@@ -17,6 +17,10 @@ class CPart;
 class CScore;
 struct tagETextStyle;
 
+/// Returns the space between staff lines in most of the music, as it is drawn: a single piece of a book may be in large
+/// print.
+int32_t FindUsualStaffSpace(const CPart& part);
+
 constexpr int TablaturePercent = 140; ///< of the other staves' space: a fret number is higher than a head
 
 /// The paper that music leaves for another one.

@@ -32,6 +32,7 @@
 #include "Score/Layout/LineRefill.h"
 #include "Score/Layout/Movements.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffSizes.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -841,17 +842,6 @@ private:
 
 CScoreStructure4::CScoreStructure4() = default;
 CScoreStructure4::~CScoreStructure4() = default;
-
-/// The space between staff lines in most of the music, as it is drawn: a single piece of a book may be in large print.
-static int32_t FindUsualStaffSpace(const CPart& part)
-{
-    std::vector<int32_t> spaces;
-    for (const CMeasure* measure : part.GetSystemManager().GetNormalStaff(0)->GetMeasures())
-        spaces.push_back(measure->GetRowLineSpacing());
-    const auto middle = spaces.begin() + std::ptrdiff_t(spaces.size() / 2);
-    std::nth_element(spaces.begin(), middle, spaces.end());
-    return std::max(*middle, 1);
-}
 
 /// Movements from several scores stand on the same pages, so the later ones get staves like the first. What differs
 /// less nobody notices: scanned pages never agree wholly.
