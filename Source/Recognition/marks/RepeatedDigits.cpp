@@ -118,45 +118,10 @@ public:
     /// On all staves, the likest first. Each place may be among them several times.
     std::vector<Match> FindAll() const
     {
-        const auto [fewest, most] = std::minmax_element(
-            models.begin(), models.end(), [](const Model& a, const Model& b) { return a.inkCount < b.inkCount; });
-        const int leastInk = int(LeastInk * fewest->inkCount), mostInk = int(MostInk * most->inkCount);
         std::vector<std::vector<Match>> found(set.StaffCount());
         ShareWork(set.StaffCount(), [&](int staff) {
             set.StopIfCancelled();
-            const StaffRecord& record = set.Staves()[staff];
-            const int reach = int(FarthestFinger * record.space);
-            const int top = std::max(0, std::min(record.First().Top(), record.Last().Top()) - reach),
-                      bottom = std::min(image.Height() - window.cy,
-                                        std::max(record.First().Bottom(), record.Last().Bottom()) + reach),
-                      left = std::max(0, record.xStart), right = std::min(image.Width(), record.xEnd) - window.cx;
-            if (left >= right)
-                return;
-            std::vector<int> columns(image.Width()); // their ink within the rows of the window
-            const auto count = [&](int row, int sign) {
-                image.ForEachBlackRunOfRow(row, left, right + window.cx, [&](const Run& run) {
-                    for (int x = std::max(run.start, left); x < std::min(run.end, right + window.cx); ++x)
-                        columns[x] += sign;
-                });
-            };
-            for (int row = top; row < top + window.cy && top < bottom; ++row)
-                count(row, 1);
-            const int mostAtEdge = window.cy / 3;
-            for (int y = top; y < bottom; ++y, count(y - 1, -1), count(y + window.cy - 1, 1)) {
-                if (y % 2 != 0)
-                    continue;
-                int sum = std::accumulate(columns.begin() + left, columns.begin() + left + window.cx - 1, 0);
-                for (int x = left; x < right; sum -= columns[x++]) {
-                    sum += columns[x + window.cx - 1];
-                    if (x % 2 == 0 && sum >= leastInk && sum <= mostInk && columns[x] <= mostAtEdge &&
-                        columns[x + window.cx - 1] <= mostAtEdge)
-                        if (IsRoughlyDigit({x, y}, sum) && !IsFound(found[staff], {x, y}))
-                            if (const Match match = Find({x, y}, 1);
-                                match.lead >= LeastLead &&
-                                match.likeness >= (match.value == 1 ? LeastLikenessOfOne : LeastLikeness))
-                                found[staff].push_back(match);
-                }
-            }
+            found[staff] = FindOnStaff(set.Staves()[staff]);
         });
         std::vector<Match> all;
         for (const std::vector<Match>& ofStaff : found)
@@ -174,6 +139,48 @@ public:
     int UsualHeight() const { return usual; }
 
 private:
+    /// The window goes over the staff and its surroundings, and keeps count of the ink in it.
+    std::vector<Match> FindOnStaff(const StaffRecord& staff) const
+    {
+        const auto [fewest, most] = std::minmax_element(
+            models.begin(), models.end(), [](const Model& a, const Model& b) { return a.inkCount < b.inkCount; });
+        const int leastInk = int(LeastInk * fewest->inkCount), mostInk = int(MostInk * most->inkCount),
+                  mostAtEdge = window.cy / 3, reach = int(FarthestFinger * staff.space);
+        const int top = std::max(0, std::min(staff.First().Top(), staff.Last().Top()) - reach),
+                  bottom = std::min(image.Height() - window.cy,
+                                    std::max(staff.First().Bottom(), staff.Last().Bottom()) + reach),
+                  left = std::max(0, staff.xStart), right = std::min(image.Width(), staff.xEnd) - window.cx;
+        std::vector<Match> found;
+        if (left >= right)
+            return found;
+        std::vector<int> columns(image.Width()); // their ink within the rows of the window
+        const auto count = [&](int row, int sign) {
+            image.ForEachBlackRunOfRow(row, left, right + window.cx, [&](const Run& run) {
+                for (int x = std::max(run.start, left); x < std::min(run.end, right + window.cx); ++x)
+                    columns[x] += sign;
+            });
+        };
+        for (int row = top; row < top + window.cy && top < bottom; ++row)
+            count(row, 1);
+        for (int y = top; y < bottom; ++y, count(y - 1, -1), count(y + window.cy - 1, 1)) {
+            if (y % 2 != 0)
+                continue;
+            int sum = std::accumulate(columns.begin() + left, columns.begin() + left + window.cx - 1, 0);
+            for (int x = left; x < right; sum -= columns[x++]) {
+                sum += columns[x + window.cx - 1];
+                const bool mayBeDigit = x % 2 == 0 && sum >= leastInk && sum <= mostInk && columns[x] <= mostAtEdge &&
+                                        columns[x + window.cx - 1] <= mostAtEdge && IsRoughlyDigit({x, y}, sum);
+                if (!mayBeDigit || IsFound(found, {x, y}))
+                    continue;
+                const Match match = Find({x, y}, 1);
+                if (match.lead >= LeastLead &&
+                    match.likeness >= (match.value == 1 ? LeastLikenessOfOne : LeastLikeness))
+                    found.push_back(match);
+            }
+        }
+        return found;
+    }
+
     std::uint64_t RowAt(int x, int y) const
     {
         const std::uint64_t* const packed = &bits[size_t(y) * wordsPerRow + x / 64];
