@@ -241,48 +241,68 @@ void CheckKeySignaturesAgainstNotes(CLocMgrSet& set)
     });
 }
 
+bool MeetsEighthRest(const CLocMgrSet& set, const CRect& rect)
+{
+    for (int i = 0; i < set.rests.GetCount(); ++i)
+        if (set.rests.GetAt(i).value == RestKind::Eighth && RectsMeet(set.rests.GetAt(i).rect, rect))
+            return true;
+    return false;
+}
+
+/// The knob of a 2 or a 3, the foot of a 1 or a 2
+bool LiesInDigit(const CLocMgrSet& set, const CRect& rect)
+{
+    const auto& digits = set.singleDigits.Digits();
+    return std::any_of(digits.begin(), digits.end(), [&](const SingleDigitList::Digit& digit) {
+        return RectFromXYWH(digit.box).Contains(rect.Center());
+    });
+}
+
+/// Its rim and its sides are a bar with two legs.
+bool LiesInHollowHead(const CLocMgrSet& set, const CRect& rect)
+{
+    for (const auto& staff : set.EachStaff())
+        for (const CLocStem& stem : staff->stems)
+            if (!stem.filledHeads && stem.notesRect.Contains(rect.Center()))
+                return true;
+    return false;
+}
+
+/// Whether a mark is a part of another symbol.
+bool BelongsToOther(const CLocMgrSet& set, std::uint32_t mark, CRect rect)
+{
+    switch (mark) {
+    case DownBow:
+        return set.GuitarSymbolAt(rect) || set.BeamAt(rect, 0) || LiesInHollowHead(set, rect);
+    case FermataAbove:
+        return set.GuitarSymbolAt(rect);
+    case UpBow:
+        return MeetsEighthRest(set, rect);
+    case StrongAccentBelow:
+        return MeetsEighthRest(set, rect) || set.HasDynamicOrPedalAt(rect);
+    case StaccatoAbove:
+    case StaccatoBelow:
+    case TenutoAbove:
+    case TenutoBelow:
+        return LiesInDigit(set, rect);
+    default:
+        return false;
+    }
+}
+
 /// Takes back the marks that are a part of another symbol, or that a nearer stem has too.
 void CleanMarks(CLocMgrSet& set)
 {
-    const auto meetsEighthRest = [&](const CRect& rect) {
-        for (int i = 0; i < set.rests.GetCount(); ++i)
-            if (set.rests.GetAt(i).value == RestKind::Eighth && RectsMeet(set.rests.GetAt(i).rect, rect))
-                return true;
-        return false;
-    };
-    const auto liesInDigit = [&](const CRect& rect) {
-        const auto holdsIt = [&](const SingleDigitList::Digit& digit) {
-            return RectFromXYWH(digit.box).Contains(rect.Center());
-        };
-        return std::any_of(set.singleDigits.Digits().begin(), set.singleDigits.Digits().end(), holdsIt);
-    };
-    const auto isHollowHead = [&](const CRect& rect) { // its rim and its sides are a bar with two legs
-        const auto isOfStem = [&](const CLocStem& stem) {
-            return !stem.filledHeads && stem.notesRect.Contains(rect.Center());
-        };
-        return std::any_of(set.EachStaff().begin(), set.EachStaff().end(), [&](const auto& staff) {
-            return std::any_of(staff->stems.begin(), staff->stems.end(), isOfStem);
-        });
-    };
     for (const auto& staff : set.EachStaff())
         for (size_t i = 0; i < staff->stems.size(); ++i) {
             CLocStem& stem = staff->stems[i];
-            const auto clearIf = [&](std::uint32_t mark, auto isSomethingElse) {
-                if (stem.marks & mark && isSomethingElse(RectOfMark(stem, mark)))
+            for (std::uint32_t mark = 1; mark < AfterLast; mark <<= 1)
+                if (stem.marks & mark && BelongsToOther(set, mark, RectOfMark(stem, mark)))
                     stem.marks &= ~mark;
-            };
-            clearIf(DownBow,
-                    [&](CRect rect) { return set.GuitarSymbolAt(rect) || set.BeamAt(rect, 0) || isHollowHead(rect); });
-            clearIf(FermataAbove, [&](CRect rect) { return set.GuitarSymbolAt(rect); });
-            clearIf(UpBow, meetsEighthRest);
-            for (const std::uint32_t mark : {StaccatoAbove, StaccatoBelow, TenutoAbove, TenutoBelow})
-                clearIf(mark, liesInDigit); // the knob of a 2 or a 3, the foot of a 1 or a 2
             SettleMarksBetweenVoices(stem, staff->stems);
             for (std::uint32_t mark = 1; mark < AfterLast; mark <<= 1)
                 if (stem.marks & mark)
                     SettleSharedMark(staff->stems, i, mark);
-            clearIf(StrongAccentBelow,
-                    [&](CRect rect) { return meetsEighthRest(rect) || set.HasDynamicOrPedalAt(rect); });
         }
 }
 
