@@ -5,6 +5,7 @@
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Document/DocTemplate.h"
 #include "Score/Edits/StaffPlayer.h"
+#include "Score/Instruments/InstrumentNames.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/StaffNames.h"
@@ -55,6 +56,22 @@ void TellOfRewrittenPieces(const std::vector<CScoreStructure4::RewrittenPiece>& 
                        box::Warning);
 }
 
+void TellOfReplacedDrums(const std::vector<CScoreStructure4::ReplacedDrum>& drums)
+{
+    const auto nameOf = [](int key) { return GetInstrumentName(key, GeneralMidiDrumNames).ToQString(); };
+    QStringList lines;
+    for (const CScoreStructure4::ReplacedDrum& each : drums)
+        lines +=
+            QObject::tr("%1: %2 instead of %3").arg(each.player.ToQString(), nameOf(each.drum), nameOf(each.former));
+    lines.removeDuplicates();
+    if (!lines.isEmpty())
+        MessageBoxText(
+            CString(QObject::tr("On a staff with one line, each place has one drum, that of the first piece. Under a "
+                                "name of its own, a part gets a staff of its own:\n%1")
+                        .arg(lines.join(QLatin1Char('\n')))),
+            box::Warning);
+}
+
 /// Returns nothing for so many that their names would make no title.
 QString ListPlayersOf(const CSystemManager& manager)
 {
@@ -89,6 +106,7 @@ QStringList CreateDocuments(const std::vector<CScrStrucDoc>& records)
             static_cast<CVexmora4Doc*>(made)->NameAfterPlayer(TitleOfSource(record), record.scoreParts.front().model);
             WarnOfShorterParts(structure.FindShorterParts(record));
             TellOfRewrittenPieces(structure.FindRewrittenPieces(record));
+            TellOfReplacedDrums(structure.FindReplacedDrums(record));
             continue;
         }
         if (result == StructureResult::Cancelled)

@@ -13518,6 +13518,16 @@ Jetzt speichern?</translation>
         <source>&amp;Yes</source>
         <translation>&amp;Ja</translation>
     </message>
+    <message>
+        <source>%1: %2 instead of %3</source>
+        <translation>%1: %2 statt %3</translation>
+    </message>
+    <message>
+        <source>On a staff with one line, each place has one drum, that of the first piece. Under a name of its own, a part gets a staff of its own:
+%1</source>
+        <translation>Auf einem System mit einer Linie hat jeder Platz ein Schlaginstrument, das des ersten Stücks. Unter einem eigenen Namen bekommt eine Stimme ein eigenes System:
+%1</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

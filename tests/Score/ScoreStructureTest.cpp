@@ -17,6 +17,7 @@
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Edits/SoundingPitch.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
@@ -172,6 +173,7 @@ protected:
             EXPECT_EQ(LoadScore(SaveScore(made)).result, ScoreLoadResult::Loaded);
             shorterParts = structure.FindShorterParts(record);
             rewrittenPieces = structure.FindRewrittenPieces(record);
+            replacedDrums = structure.FindReplacedDrums(record);
         }
         return built.at(0).document->GetScore().GetParts().front()->GetSystemManager();
     }
@@ -217,6 +219,7 @@ protected:
     std::vector<LoadedScore> built;
     std::vector<CScoreStructure4::ShorterPart> shorterParts; ///< of the last document
     std::vector<CScoreStructure4::RewrittenPiece> rewrittenPieces;
+    std::vector<CScoreStructure4::ReplacedDrum> replacedDrums;
     ScrStrucSourceMap map;
     Layout layout;
 };
@@ -510,6 +513,32 @@ TEST_F(ScoreStructure, ThePartOfADrummerSoundsAsTheScore)
     Read();
     JoinAll();
     EXPECT_THAT(ListPlayedKeys(*Build().GetStaff(0)), ElementsAre(Cowbell, Cowbell));
+}
+
+/// Players read a note beside the line as another stroke.
+TEST_F(ScoreStructure, TheNotesOfADrumStayOnItsOnlyLine)
+{
+    constexpr int BassDrum = 36, Crash = 49, Triangle = 81, Cowbell = 56;
+    const int32_t line = NotePositionAt(4), above = line + 1;
+    for (const auto& [title, music, keys] : {std::tuple("I", "1:71", std::pair(BassDrum, Triangle)),
+                                             std::tuple("II", "2:71 2:72", std::pair(Crash, Cowbell))}) {
+        CStaff& drums = *AddSource(title, 1, {{"Tapan", music}}).GetStaff(0);
+        drums.GetMeasure(0)->SetStartClefWithUndo(sources.back()->GetTransaction(), CClefChunk::Percussion);
+        drums.GetMeasure(0)->SetStaffLineCount(1);
+        DrumSetMap map;
+        map.SetKey(1, line, keys.first);
+        map.SetKey(1, above, keys.second);
+        drums.SetDrumSetMap(map);
+    }
+    Read();
+    JoinAll();
+    const CStaff& staff = *Build().GetStaff(0);
+    EXPECT_THAT(FindDrumPlaces(*staff.GetMeasure(1)), ElementsAre(line, above));
+    EXPECT_EQ(staff.GetDrumSetMap().KeyForPosition(1, line), BassDrum);
+    EXPECT_EQ(staff.GetDrumSetMap().KeyForPosition(1, above), Cowbell) << "where the first piece has no notes";
+    ASSERT_EQ(replacedDrums.size(), 1u);
+    EXPECT_EQ(replacedDrums[0].former, Crash);
+    EXPECT_EQ(replacedDrums[0].drum, BassDrum);
 }
 
 TEST_F(ScoreStructure, ADocumentThatWasInsertedTakesTitleAndSettingsFromItsMusic)

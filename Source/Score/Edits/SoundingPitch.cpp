@@ -89,19 +89,6 @@ bool LacksAccidental(const CMeasure& source)
     });
 }
 
-std::set<int32_t> FindDrumPlaces(const CMeasure& measure)
-{
-    std::set<int32_t> places;
-    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-        for (const CNoteBaseChunk* head : event->CollectNotes()) {
-            const auto* note = dynamic_cast<const CNoteChunk*>(head);
-            if (note != nullptr && StaffFlagOf(note->GetPosition()) == PositionOnOwnStaff)
-                places.insert(note->GetPosition());
-        }
-    }
-    return places;
-}
-
 std::set<int32_t> FindDrumPlaces(const CStaff& staff, int lineCount)
 {
     std::set<int32_t> places;
@@ -125,6 +112,19 @@ int32_t FindFreePlace(int32_t wanted, const std::set<int32_t>& used)
 }
 
 } // namespace
+
+std::set<int32_t> FindDrumPlaces(const CMeasure& measure)
+{
+    std::set<int32_t> places;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (const CNoteBaseChunk* head : event->CollectNotes()) {
+            const auto* note = dynamic_cast<const CNoteChunk*>(head);
+            if (note != nullptr && StaffFlagOf(note->GetPosition()) == PositionOnOwnStaff)
+                places.insert(note->GetPosition());
+        }
+    }
+    return places;
+}
 
 int WrittenKeyOf(const CNoteChunk& note)
 {
@@ -203,6 +203,8 @@ std::map<int32_t, int32_t> BringDrumsAlong(CEditTransaction& transaction, const 
             map.SetKey(lines, place, key);
             continue;
         }
+        if (lines == 1 && from.GetVisibleLineCount() == 1)
+            continue; // Players read a place beside the line as another stroke.
         int32_t other = map.PositionForKey(lines, key);
         if (other < 0)
             other = FindFreePlace(place, used);

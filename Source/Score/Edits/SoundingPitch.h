@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 
 namespace vx {
 
@@ -27,8 +28,12 @@ int FindWrittenShift(CStaff& from, CStaff& to, int voice, const PasteContext& co
 /// now covers them. The context writes their accidentals.
 void KeepSoundingPitch(CEditTransaction& transaction, CStaff& from, CStaff& to, PasteContext& context);
 
+/// Returns the positions at which the notes of a measure stand.
+std::set<int32_t> FindDrumPlaces(const CMeasure& measure);
+
 /// Before notes of a percussion staff are copied to another one: places on which that one has no notes yet take the
 /// drums that the copied notes have there. Where others stand already, the copied ones have to move: returns to where.
+/// On a single line they stay, and sound like those that stand there.
 std::map<int32_t, int32_t> BringDrumsAlong(CEditTransaction& transaction, const CMeasure& from, const CMeasure& to,
                                            const PasteContext& context);
 /// When the notes are copied

@@ -969,6 +969,35 @@ std::vector<CScoreStructure4::RewrittenPiece> CScoreStructure4::FindRewrittenPie
     return rewritten;
 }
 
+std::vector<CScoreStructure4::ReplacedDrum> CScoreStructure4::FindReplacedDrums(const CScrStrucDoc& record) const
+{
+    std::vector<ReplacedDrum> replaced;
+    for (const CScrStrucScorePart& scorePart : record.scoreParts) {
+        for (const CScrStrucPart& part : scorePart.parts) {
+            std::map<int32_t, int> drums; // by their places
+            for (size_t movement = 0; movement < part.segments.size(); ++movement) {
+                const CStaff* source = part.segments[movement].staff;
+                if (source == nullptr || !source->IsPercussion())
+                    continue;
+                const CPart& copy = GetCopyOf(source->GetPart(), KeepsLongRests(scorePart, movement)).GetPart();
+                CStaff& staff = *copy.GetSystemManager().GetStaff(source->GetIndex());
+                std::set<int32_t> places;
+                for (const CMeasure* measure : staff.GetMeasures()) {
+                    if (measure->GetVisibleLineCount() == 1)
+                        places.merge(FindDrumPlaces(*measure));
+                }
+                for (const int32_t place : places) {
+                    const int key = staff.GetDrumSetMap().KeyForPosition(1, place);
+                    const int drum = key == 0 ? key : drums.emplace(place, key).first->second;
+                    if (drum != key)
+                        replaced.push_back({GetNameForLists(staff), key, drum});
+                }
+            }
+        }
+    }
+    return replaced;
+}
+
 /// They have come with the first bars, which have other widths and stand at another height now, so that a subtitle may
 /// lie among the signs of the music.
 static void ReturnToTitle(CEditTransaction& transaction, const ScorePage& page,

@@ -81,6 +81,16 @@ public:
     /// sound as before, and their notes stand higher or lower.
     std::vector<RewrittenPiece> FindRewrittenPieces(const CScrStrucDoc& record) const;
 
+    struct ReplacedDrum
+    {
+        CString player;
+        int former; ///< its key in General MIDI
+        int drum;   ///< the one that plays its notes now
+    };
+    /// For a score that has been built. On a staff with a single line the notes of all pieces stay at their places,
+    /// where one drum plays them: that of the first piece.
+    std::vector<ReplacedDrum> FindReplacedDrums(const CScrStrucDoc& record) const;
+
 private:
     class PartBuilder;
     struct SourceCopy;
