@@ -1608,6 +1608,25 @@ TEST_F(ScoreStructure, SongsOnPagesOfTheirOwnKeepTheirCopyright)
     EXPECT_EQ(texts, "Copyright I, Copyright II, ");
 }
 
+TEST_F(ScoreStructure, TheBarsOfALineAreCountedFromTheTitleOfEachTune)
+{
+    for (const auto& [title, barCount] : {std::pair("Hornpipe", 9), {"Air", 4}, {"Reel", 8}}) {
+        AddSource(title, barCount, {{"Fiddle", "4:76 4:74 4:72 4:74"}}).GetPart().showTitle = true;
+        sources.back()->GetScore().title = title;
+    }
+    Read();
+    JoinAll();
+    CPart& book = Build().GetPart();
+    for (const auto& [wanted, lines] : {std::pair(4, "4 4 1 4 4 4 "), {5, "5 4 4 5 3 "}}) {
+        PageRefill(built[0].document->GetTransaction(), book).SetBarsPerLine(0, 20, wanted);
+        book.Paginate(false);
+        std::string found;
+        for (const SystemLine* line : book.CollectLines())
+            found += std::to_string(line->GetBars().size()) + " ";
+        EXPECT_EQ(found, lines);
+    }
+}
+
 TEST_F(ScoreStructure, EachTuneOfABookKeepsItsTitleItsTempoAndItsLine)
 {
     const std::tuple<const char*, const char*, int> tunes[] = {

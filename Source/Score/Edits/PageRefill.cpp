@@ -316,7 +316,7 @@ std::vector<std::vector<CSystem*>> PageRefill::FindLinesThatFit(int firstBar, in
     for (int first = part.FindSystemLineOfBar(*manager.GetSystem(firstBar))->FirstBar().GetIndex(); first <= lastBar;) {
         std::vector<CSystem*>& line = lines.emplace_back();
         for (int bar = first; bar <= std::min(lastBar, first + barsPerLine - 1); ++bar) {
-            if (bar > first && manager.GetSystem(bar)->HasForcedBreak())
+            if (bar > first && AlwaysBeginsLine(*manager.GetSystem(bar)))
                 break;
             line.push_back(manager.GetSystem(bar));
         }

@@ -65,6 +65,11 @@ bool BeginsTitledPiece(const CSystem& bar)
     return !isPlain && HasText(bar, MayBeTitle) && BeginsMovement(bar);
 }
 
+bool AlwaysBeginsLine(const CSystem& bar)
+{
+    return bar.HasForcedBreak() || (!bar.GetPart().pageSetup.FollowsScan() && BeginsTitledPiece(bar));
+}
+
 bool BeginsMovement(const CSystem& bar)
 {
     if (bar.IsFirstInPart())

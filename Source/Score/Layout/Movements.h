@@ -13,8 +13,10 @@ class ScorePage;
 /// Returns whether the bar begins a movement: the one before it ends with a final barline, or with a repeat or
 /// "D.C.", and a title follows, or a number such as "II." and a tempo.
 bool BeginsMovement(const CSystem& bar);
-/// Returns whether it does so with a title of its own, as the tunes of a book do. Such a bar always begins a line.
+/// Returns whether it does so with a title of its own, as the tunes of a book do.
 bool BeginsTitledPiece(const CSystem& bar);
+/// Returns whether the bar begins a line however much room the one before it has. A tune of a book does.
+bool AlwaysBeginsLine(const CSystem& bar);
 /// Returns whether it is written in the style of titles or composers, as high as these stand.
 bool IsHeadingOfPiece(const CTextChunk& text);
 

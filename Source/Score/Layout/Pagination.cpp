@@ -101,8 +101,7 @@ private:
         if (singleLine || next->HasNoBreak())
             return false;
         const int64_t width = line.GetLeftIndent() + line.GetRightIndent() + line.GetNominalWidth();
-        return next->HasForcedBreak() || width + next->GetChainedWidth() > GetMostWidth() ||
-               (!part.pageSetup.FollowsScan() && BeginsTitledPiece(*next));
+        return width + next->GetChainedWidth() > GetMostWidth() || AlwaysBeginsLine(*next);
     }
 
     /// No two pages of a scan are exactly as wide. A line that comes from one to another keeps its last bar.
