@@ -14,6 +14,7 @@
 #include "MIDI/Midi.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Resources/Commands.h"
+#include "Score/Edits/TempoHandover.h"
 #include "Score/Score.h"
 #include "UI/Dialogs/Document/TempoDlg.h"
 #include "UI/Dialogs/Sound/MidiMetronomeDialog.h"
@@ -77,7 +78,7 @@ void CVexmora4Doc::OnDefaultTempo()
     dialog.mark = {tempo.beatUnit, tempo.dots, tempo.beatsPerMinute};
     if (dialog.RunModal() != answer::Ok)
         return;
-    GetScore().SetDefaultTempoWithUndo(GetTransaction(), {dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo});
+    ChangeDefaultTempo(GetTransaction(), GetScore(), {dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo});
     if (CMidiPlaybackSession* session = GetMidi().FindPlaybackSession())
         session->SendTempoAt(); // Who asks for it while the music plays wants to hear it.
 }

@@ -1,5 +1,6 @@
 // The tempo of bars that are deleted.
 
+#include "Score/Edits/TempoHandover.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/RehearsalChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
@@ -243,6 +244,23 @@ TEST_F(TempoHandover, NewBarsLeaveTheTempoOfTheMusicBehindThem)
     CheckEach({{"a bar that takes the place of another one", pastes(0, 4, true, true), [&] {
                     EXPECT_EQ(FindTempoAtStart(Bar(4)), 72);
                     EXPECT_EQ(FindTempoAtStart(Bar(5)), 84);
+                }}});
+}
+
+TEST_F(TempoHandover, LaterMovementsFollowTheDefaultTempoUnlessTheyHaveTheirOwn)
+{
+    for (const auto& [bar, tempo, isShown] : {std::tuple(2, 100, false), {4, 84, false}, {5, 100, true}}) {
+        Bar(bar).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+        AddChunk<CTempoMarkChunk>(Measure(0, bar), 0).SetTempoData(duration::Quarter, 0, tempo, isShown);
+    }
+    AddChunk<CTempoMarkChunk>(Measure(0, 7), 0).SetTempoData(duration::Quarter, 0, 100, false);
+    CheckEach({{"slower",
+                [&] {
+                    ChangeDefaultTempo(edit, score, {duration::Quarter, 0, 60});
+                },
+                [&] {
+                    EXPECT_EQ(score.GetDefaultQuarterTempo(), 60);
+                    EXPECT_EQ(List(), "2 60, 4 84, 5 100, 7 100, ") << "the last one is within a movement";
                 }}});
 }
 

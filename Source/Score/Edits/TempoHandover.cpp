@@ -8,6 +8,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarContents.h"
 #include "Score/Layout/Movements.h"
@@ -282,6 +283,26 @@ void SetOpeningTempo(CEditTransaction& transaction, CSystem& firstBar, int32_t q
         return;
     WriteOutDefaultTempo(transaction, firstBar.GetNextSystem());
     score.SetDefaultTempoWithUndo(transaction, {duration::Quarter, 0, quarters});
+}
+
+void ChangeDefaultTempo(CEditTransaction& transaction, CScore& score, const DefaultTempo& tempo)
+{
+    const EditLevel level(transaction, undo::SetDefaultTempo);
+    const int32_t former = score.GetDefaultQuarterTempo();
+    for (const auto& part : score.GetParts()) {
+        for (const auto& bar : part->GetSystemManager().GetSystems()) {
+            if (!BeginsMovement(*bar) || ShowsTempo(*bar))
+                continue;
+            for (const auto& measure : bar->GetMeasures()) {
+                for (const auto& sign : measure->GetChunks()) {
+                    auto* mark = dynamic_cast<CTempoMarkChunk*>(sign.get());
+                    if (mark != nullptr && mark->GetTime() == 0 && mark->GetTempo() == former)
+                        mark->ChangeWithUndo(transaction, tempo.beatUnit, tempo.dots, tempo.beatsPerMinute);
+                }
+            }
+        }
+    }
+    score.SetDefaultTempoWithUndo(transaction, tempo);
 }
 
 void HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& going)

@@ -6,8 +6,10 @@
 namespace vx {
 
 class CEditTransaction;
+class CScore;
 class CSystem;
 class CSystemManager;
+struct DefaultTempo;
 
 /// Before bars are deleted, in their order: the tempo that begins in them, with its words and its number, holds for the
 /// music that follows. The next bar takes it over, and their last rehearsal letter, unless that has its own or begins
@@ -17,7 +19,10 @@ void HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& g
 /// Makes a part begin in this tempo, in quarter notes a minute, without a printed sign. It changes the tempo of what
 /// follows up to the next sign.
 void SetOpeningTempo(CEditTransaction& transaction, CSystem& firstBar, int32_t quarters);
-/// The same for any bar. Nothing happens where its music begins in that tempo anyway.
+/// What the user asks for. Later movements that begin in the default tempo, by a mark that nobody sees, go along.
+void ChangeDefaultTempo(CEditTransaction& transaction, CScore& score, const DefaultTempo& tempo);
+/// Makes a bar begin in this tempo, in quarter notes a minute, without a printed sign. Nothing happens where its music
+/// begins in that tempo anyway.
 void KeepTempoAtStart(CEditTransaction& transaction, CSystem& bar, int32_t quarters);
 /// The same behind bars that were put in from that index on. When these show a tempo, the bar shows its own again.
 void ReturnToTempo(CEditTransaction& transaction, int firstNewBar, CSystem& bar, int32_t quarters);
