@@ -2,12 +2,14 @@
 
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/RehearsalChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
 
@@ -171,6 +173,16 @@ TEST_F(TempoHandover, ItStandsAtTheFirstNoteAndClearOfWhatIsThere)
     const CMeasureChunk& moved = static_cast<CMeasureChunk&>(*Measure(0, 0).FindChunkById(id));
     EXPECT_NEAR(moved.GetLinearX(), Measure(0, 0).CollectVerticalEvents().front()->GetLinearX(), StaffSpace / 4);
     EXPECT_GT(moved.GetPitch(), HeightAt(22));
+}
+
+TEST_F(TempoHandover, ItStandsAboveAChordName)
+{
+    const int32_t id = AddWords(0, FirstNote, "Andante").GetId();
+    auto& chord = AddChunk<CGuitarChordChunk>(Measure(0, 1), FirstNote);
+    chord.SetPitch(HeightAt(14));
+    DeleteBars(0, 0);
+    auto& moved = static_cast<CMeasureSimplePosChunk&>(*Measure(0, 0).FindChunkById(id));
+    EXPECT_GT(StaffSign(moved).GetExtent().bottom, StaffSign(chord).GetExtent().top);
 }
 
 TEST_F(TempoHandover, ItStandsClearOfTheNextBarWhenItsOwnIsShort)

@@ -127,7 +127,8 @@ int32_t FindLift(const Signs& signs)
             keepOff(stretch);
     }
     for (const auto& other : measure.GetChunks()) {
-        const bool isWord = other->tag == tags::Text || other->tag == tags::Expression;
+        const bool isWord =
+            other->tag == tags::Text || other->tag == tags::Expression || other->tag == tags::GuitarChord;
         if (!isWord || std::find(signs.begin(), signs.end(), other.get()) != signs.end())
             continue;
         const std::optional<StaffSign> word = StaffSign::Find(*other);
