@@ -473,12 +473,13 @@ TEST_F(PropertiesToolTest, TheMetreIsTyped)
     CTimeSignatureChunk& metre = *Bars().GetSystem(0)->GetTimeSignature();
     const auto written = [&] { return std::pair(metre.GetWrittenNumerator(), metre.GetWrittenDenominator()); };
     const std::pair<const char*, std::pair<int, int>> metres[] = {
-        {"7/8", {7, 8}}, {" c ", {4, 0}}, {"c|", {2, 0}}, {"12/8abc", {12, 8}}, {"-3/4", {3, 4}}, {"8", {8, 8}}};
+        {"7/8", {7, 8}},  {" c ", {4, 0}},       {"c|", {2, 0}}, {"12/8abc", {12, 8}},
+        {"-3/4", {3, 4}}, {"2 + 2+3/8", {7, 8}}, {"8", {8, 8}}};
     for (const auto& [typed, wanted] : metres) {
         Change(metre, {{"combo1", Text(typed)}});
         EXPECT_EQ(written(), wanted) << typed;
     }
-    for (const char* typed : {"3/6", "100000/4", "0/4", "3/", "C |", "3/256"}) {
+    for (const char* typed : {"3/6", "100000/4", "0/4", "3/", "C |", "3/256", "2+/8", "2/4+3/8"}) {
         messages.clear();
         const Reply okLater = [](QWidget& window) { QTimer::singleShot(0, &window, [&window] { Ok()(window); }); };
         Open(metre, {Enter({{"combo1", Text(typed)}}), okLater, Ok(), Press(QDialogButtonBox::Cancel)});

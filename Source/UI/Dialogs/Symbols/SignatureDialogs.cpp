@@ -6,6 +6,7 @@
 #include "forms/ui_CKeySignaturePropertiesDlg.h"
 #include "forms/ui_CTimeSignaturePropertiesDlg.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace vx {
@@ -20,6 +21,19 @@ constexpr long LargestDenominator = 128;
 
 /// What follows the number does not count. A text that begins with none is 0.
 long LeadingNumber(const QString& text) { return std::strtol(text.toLatin1().constData(), nullptr, 10); }
+
+/// "2+2+3" has 7 beats. Returns 0 where a number is missing.
+long SumOfBeats(const QString& text)
+{
+    long sum = 0;
+    for (const QString& group : text.split(QLatin1Char('+'))) {
+        const long beats = LeadingNumber(group);
+        if (beats == 0)
+            return 0;
+        sum += beats;
+    }
+    return sum;
+}
 
 } // namespace
 
@@ -72,9 +86,12 @@ bool CTimeSignaturePropertiesDlg::ReadSignatureText(const QString& text)
     }
 
     // Without a slash the one number is both: "4" is 4/4.
-    const long beats = LeadingNumber(text);
-    const long beatValue = LeadingNumber(text.mid(text.indexOf(QLatin1Char('/')) + 1));
-    const bool isNoteValue = beatValue >= 1 && beatValue <= LargestDenominator && (beatValue & (beatValue - 1)) == 0;
+    const int slash = text.indexOf(QLatin1Char('/'));
+    const long beats = SumOfBeats(text.left(slash));
+    const long beatValue = LeadingNumber(text.mid(slash + 1));
+    const bool isSumOfMetres = text.indexOf(QLatin1Char('+'), std::max(slash, 0)) >= 0; // as "2/4+3/8"
+    const bool isNoteValue =
+        !isSumOfMetres && beatValue >= 1 && beatValue <= LargestDenominator && (beatValue & (beatValue - 1)) == 0;
     if (beats == 0 || beats < -LargestNumerator || beats > LargestNumerator || !isNoteValue)
         return false;
     numerator = int32_t(std::abs(beats));
