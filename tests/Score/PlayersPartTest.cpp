@@ -9,6 +9,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/Fermatas.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/StaffSign.h"
@@ -459,6 +460,23 @@ TEST_F(PlayersPartTest, SignsStandClearOfBarNumbersAndOfTheCircleOfALetter)
     KeepSignsClear(building, Line(0));
     EXPECT_GT(letter->GetPitch(), HeightAt(12));
     EXPECT_GT(StaffSign(*letter).GetExtent().bottom, StaffSign(*tempo).GetExtent().top);
+}
+
+/// Over an upbeat a tempo reaches the next barline.
+TEST_F(PlayersPartTest, ANewTempoStandsClearOfTheNumberOfTheNextBar)
+{
+    BuildPart(1, 8);
+    document.SetPageInt(setting::BarNumbers, setting::NumberEveryBar);
+    AddNote(Measure(0, 0), MeasureWidth / 2, duration::Eighth);
+    for (int bar = 1; bar < 8; ++bar) {
+        for (int beat = 0; beat < 4; ++beat)
+            AddNote(Measure(0, bar), beat * MeasureWidth / 4 + 1000, duration::Quarter);
+    }
+    auto& tempo = AddChunk<CTempoMarkChunk>(Measure(0, 0), MeasureWidth / 2);
+    LayOutNewMusic(building, Part());
+    const StaffSign sign(tempo);
+    ASSERT_GT(sign.GetStretches().front().to, MeasureWidth);
+    EXPECT_GT(sign.GetExtent().bottom, ExtentOfLines(Measure(0, 0)).top + NumberOfBar.top);
 }
 
 TEST_F(PlayersPartTest, SignsThatTheUserHasPutCloseTogetherStaySo)

@@ -20,6 +20,7 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/BarNumbers.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarContents.h"
@@ -231,6 +232,9 @@ private:
         case tags::Crescendo:
         case tags::Dynamic:
             return;
+        case tags::Expression: // All words and tempos follow.
+            ForEachLine([&](const StaffLine& line) { AddNumbersOfBars(line); });
+            [[fallthrough]];
         default:
             for (StaffSign& sign : signs) {
                 if (RowOf(sign) == kind.tag)
@@ -520,6 +524,25 @@ private:
             if (from < aside && &measure != &line.FirstMeasure())
                 obstacles.Add(*measure.GetPrevSystemMeasure(), MeasureWidth - aside + from, MeasureWidth, words);
         });
+    }
+
+    /// Those within the line. That at its start stands over the clef, before the signs of its bar.
+    void AddNumbersOfBars(const StaffLine& line)
+    {
+        if (line.GetSystemLine().FirstVisibleStaff() != &line)
+            return;
+        const int32_t halfWidth = line.GetStaffSpace();
+        for (const CMeasure* measure : line.GetMeasures()) {
+            if (measure == &line.FirstMeasure() ||
+                !ShowsBarNumber(*measure->GetSystem().GetStartBarline(), false, false))
+                continue;
+            const int32_t top = ExtentOfLines(*measure).top;
+            const Extent number = {top + NumberOfBar.top, top + NumberOfBar.bottom};
+            const CMeasure& before = *measure->GetPrevSystemMeasure();
+            const int32_t end = before.GetSystemWidth();
+            obstacles.Add(before, before.PositionOfX(end - halfWidth), before.PositionOfX(end), number);
+            obstacles.Add(*measure, measure->PositionOfX(0), measure->PositionOfX(halfWidth), number);
+        }
     }
 
     /// What comes later stands over their brackets.
