@@ -319,6 +319,37 @@ TEST_F(Transcription, AVoiceThatWaitsGetsTheClefOfItsNotes)
     EXPECT_EQ(clefs, "G.. F.. FG. ");
 }
 
+TEST_F(Transcription, LowNotesGetTheirClefAlsoBetweenHigherOnes)
+{
+    const std::vector<int> waltz = {41, 60, 65}, high = {72, 76, 79}, middle = {57, 60, 64};
+    const struct
+    {
+        std::vector<std::vector<int>> bars;
+        const char* clefs;
+    } cases[] = {
+        {{waltz, waltz}, "F."},
+        {{high, waltz, middle, waltz, high}, "GF..G"},
+        {{high, middle, high}, "G.."},
+    };
+    for (const auto& [bars, wanted] : cases) {
+        MidiComposer file;
+        file.Track();
+        int time = 0;
+        for (const std::vector<int>& keys : bars) {
+            for (const int key : keys)
+                file.Note(time, 120, key), time += 120;
+            time += 120;
+        }
+        Transcribed song(file.Finish());
+        std::string clefs;
+        for (const CMeasure* measure : song.Manager().GetStaff(0)->GetMeasures()) {
+            const auto* clef = static_cast<const CClefChunk*>(measure->FindChunkByTag(tags::Clef));
+            clefs += clef == nullptr ? '.' : clef->GetKind() == CClefChunk::Bass ? 'F' : 'G';
+        }
+        EXPECT_EQ(clefs, wanted);
+    }
+}
+
 TEST_F(Transcription, NamesNotesAsTheirHarmonySuggests)
 {
     const struct

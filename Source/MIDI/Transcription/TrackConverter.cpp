@@ -27,6 +27,7 @@
 #include <algorithm>
 #include <array>
 #include <bitset>
+#include <cmath>
 #include <map>
 #include <utility>
 
@@ -41,6 +42,29 @@ constexpr int LowestOfViolins = 55; // whoever goes no lower needs no bass clef
 constexpr double LowestOfFirstTreble = 60;
 constexpr double LowestOfTreble = 50;
 constexpr double TooHighForBass = 70;
+
+/// How hard notes are to read by a clef: each further ledger line counts more than the one before.
+double CountPains(const std::vector<CMidiNote*>& notes, int transposition, CClefChunk::Kind clef)
+{
+    constexpr double KeysToLine = 3.5;
+    const bool isBass = clef == CClefChunk::Bass;
+    const int lowest = isBass ? 43 : 64, highest = isBass ? 57 : 77; // on the staff's own lines
+    double pains = 0;
+    for (const CMidiNote* note : notes) {
+        const int key = note->GetPitch() - transposition;
+        const double lines = std::floor(std::max({lowest - key, key - highest, 0}) / KeysToLine);
+        pains += lines * (lines + 1) / 2;
+    }
+    return pains / static_cast<double>(notes.size());
+}
+
+/// Whether low notes hang far below the staff, although others between them lift their average.
+bool AskForBass(const std::vector<CMidiNote*>& notes, int transposition)
+{
+    constexpr double Unnoticed = 3;
+    return CountPains(notes, transposition, CClefChunk::Treble) >
+           CountPains(notes, transposition, CClefChunk::Bass) + Unnoticed;
+}
 
 /// A beam of a single voice lies on the side that its notes ask for together.
 void TurnBeams(CEditTransaction& transaction, const CMeasure& measure)
@@ -203,7 +227,9 @@ private:
                                      : !current                       ? LowestOfFirstTreble
                                      : *current == CClefChunk::Treble ? LowestOfTreble
                                                                       : TooHighForBass;
-            const bool isLow = static_cast<double>(notes.keySum) / notes.count - transposition < threshold;
+            const bool isLow =
+                static_cast<double>(notes.keySum) / notes.count - transposition < threshold ||
+                (!staysHigh && current != CClefChunk::Bass && AskForBass(source->CollectNotes(), transposition));
             change(current ? *source : first, isLow ? CClefChunk::Bass : CClefChunk::Treble);
         }
         if (!current)
