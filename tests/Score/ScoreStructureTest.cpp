@@ -1893,6 +1893,34 @@ TEST_F(ScoreStructure, VersesBelowASongStandOverTheTitleOfTheNextOne)
     EXPECT_EQ(order, "If my t, Heather, If my t, ");
 }
 
+TEST_F(ScoreStructure, WordsThatAreHiddenInOnePieceStayOutOfABookThatShowsOthers)
+{
+    const struct
+    {
+        std::vector<bool> areHidden; ///< in each piece
+        setting::LyricsChoice choice;
+        const char* words;
+    } cases[] = {
+        {{true, false}, setting::ShowLyrics, "_ | la | "},
+        {{false, true}, setting::ShowLyrics, "la | _ | "},
+        {{true, true}, setting::HideLyrics, "la | la | "},
+    };
+    for (const auto& [areHidden, choice, words] : cases) {
+        sources.clear();
+        map = ScrStrucSourceMap();
+        for (const bool isHidden : areHidden) {
+            const CSystemManager& bars = AddSource("Song", 1, {{"Recorder", "1:72"}});
+            bars.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().front()->SetLyricTextWithUndo(
+                sources.back()->GetTransaction(), 0, "la", LyricSyllable::EndOfWord);
+            sources.back()->SetPageInt(setting::Lyrics, isHidden ? setting::HideLyrics : setting::ShowLyrics);
+        }
+        Read();
+        JoinAll();
+        EXPECT_EQ(ListWords(Build(), 0), words);
+        EXPECT_EQ(built[0].document->GetPageInt(setting::Lyrics), choice);
+    }
+}
+
 TEST_F(ScoreStructure, ChordsOfABookLookAsInTheirPiecesAlsoWhenTheFirstOneHasNone)
 {
     constexpr int32_t NoChords = -1;

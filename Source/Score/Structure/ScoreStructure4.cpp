@@ -47,6 +47,7 @@
 #include "Score/Transposition/TransposedSpelling.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <map>
 #include <optional>
@@ -154,6 +155,24 @@ void ChooseLooksOfTuplets(CScoreDocument& target, const CScrStrucDoc& record)
         target.SetPageInt(setting::TupletBracket, *bracket);
 }
 
+bool HidesLyrics(const CPart& part)
+{
+    return part.GetScore()->GetDocument().GetPageInt(setting::Lyrics) == setting::HideLyrics;
+}
+
+/// A score shows all words or none.
+void ChooseLooksOfLyrics(CScoreDocument& target, const CScrStrucDoc& record)
+{
+    bool areShown = false, areHidden = false;
+    ForEachSource(record, [&](const CStaff& staff) {
+        const auto& measures = staff.GetMeasures();
+        if (std::any_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::HasLyrics)))
+            (HidesLyrics(staff.GetPart()) ? areHidden : areShown) = true;
+    });
+    if (areShown || areHidden)
+        target.SetPageInt(setting::Lyrics, areShown ? setting::ShowLyrics : setting::HideLyrics);
+}
+
 /// A staff of drums plays nothing else. Where a player also has other pieces, these get a staff of their own above it.
 void SeparateDrums(std::vector<CScrStrucPart>& parts)
 {
@@ -192,6 +211,7 @@ struct CScoreStructure4::SourceCopy
     VersesBelowSongs verses;                              ///< Without these, too.
     std::vector<std::pair<TextData, CPoint>> besideTitle; ///< those that stand there, with their corners on the paper
     int32_t chordAppearance;                              ///< of the source
+    bool hidesLyrics;
     bool hasOwnLines = false; ///< The program has chosen them, and may choose others for fewer staves.
 
     /// Takes the copy of the movement that stands before this one, if there is any.
@@ -242,6 +262,8 @@ public:
             if (words != nullptr && !IsTaken(*words, piece.firstBar))
                 LendWords(lending, *words, piece.source->GetMeasures(), piece.voices);
             CopyPiece(piece, sharesStaff);
+            if (piece.copy->hidesLyrics && !HidesLyrics(part))
+                DeleteLyrics(piece);
             lending.CancelOperation();
             progress.AdvanceProgress(1);
         }
@@ -477,6 +499,17 @@ private:
             CopyStaff(piece, *piece.source->GetOssiaAbove(i), *target.GetOssiaAbove(i), sharesStaff, options);
         for (int i = 0; i < piece.source->CountOssiasBelow(); ++i)
             CopyStaff(piece, *piece.source->GetOssiaBelow(i), *target.GetOssiaBelow(i), sharesStaff, options);
+    }
+
+    /// Those that somebody has hidden in one piece stay out of a book that shows others.
+    void DeleteLyrics(const Piece& piece) const
+    {
+        for (int bar = piece.firstBar; bar < piece.firstBar + piece.GetLength(); ++bar) {
+            for (CVerticalEventChunk* event : newStaves[piece.staff]->GetMeasure(bar)->CollectVerticalEvents()) {
+                while (!event->GetLyrics().empty())
+                    event->DeleteLyricLine(transaction, int(event->GetLyrics().size()) - 1);
+            }
+        }
     }
 
     void CopyStaff(const Piece& piece, CStaff& source, CStaff& target, bool sharesStaff, const PasteOptions& options)
@@ -859,6 +892,7 @@ CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& sou
     SourceCopy copy;
     copy.document = std::make_unique<CScoreDocument>();
     copy.chordAppearance = source.GetScore()->GetDocument().GetPageInt(setting::ChordAppearance);
+    copy.hidesLyrics = HidesLyrics(source);
     copy.document->SetScore(CScore::CloneForDocument(*source.GetScore(), *copy.document, &source));
     CEditTransaction& transaction = copy.document->GetTransaction();
     CPart& part = copy.GetPart();
@@ -1099,6 +1133,7 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
     BeginAsFirstPiece(target.GetScore(), record);
     ChooseLooksOfChords(target, record);
     ChooseLooksOfTuplets(target, record);
+    ChooseLooksOfLyrics(target, record);
 
     CScore& score = target.GetScore();
     CEditTransaction building(target, nullptr);
