@@ -1505,6 +1505,30 @@ TEST_F(InsertToolTest, WordsStayApartBehindARepeatSignAtTheStartOfTheirLine)
     EXPECT_TRUE(FindBarsWithCrowdedWords(part).empty());
 }
 
+TEST_F(InsertToolTest, ARehearsalMarkStandsOverTheChordNameOnWhichItIsPut)
+{
+    CGuitarChunkData chord;
+    chord.root = 1;
+    CGuitarChordChunk& name = CGuitarChordChunk::Insert(Edit(), Measure(0, 3), PositionOf({0, 3, 0}), chord);
+    name.SetPitchWithUndo(Edit(), HeightAt(14));
+    const auto put = [&](CommandId tool, const char* letter) {
+        return [=] {
+            Put({tool}, PointOf({0, 3, 0, 16}));
+            Type(letter);
+            Run(Save);
+        };
+    };
+    const auto standsOver = [&] {
+        auto* mark = static_cast<CMeasureSimplePosChunk*>(Sign(0, 3, tags::Rehearsal));
+        auto* chord = static_cast<CMeasureSimplePosChunk*>(Sign(0, 3, tags::GuitarChord));
+        ASSERT_TRUE(mark != nullptr && chord != nullptr);
+        EXPECT_GE(StaffSign(*mark).GetExtent().bottom, StaffSign(*chord).GetExtent().top);
+    };
+    ShowScore();
+    CheckRows({{"a letter", put(PaletteRehearsalMark, "A"), standsOver},
+               {"a number", put(PaletteRehearsalMark2, ""), standsOver}});
+}
+
 TEST_F(InsertToolTest, AFermataIsClickedWhereItWillStandHoweverLowTheNoteIs)
 {
     CVerticalEventChunk& event = InsertVerticalEvent(Edit(), Measure(0, 3), PositionOf({0, 3, 0}));

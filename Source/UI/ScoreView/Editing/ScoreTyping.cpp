@@ -430,10 +430,16 @@ void ScoreTyping::StoreNewText(CMeasure& measure, const TextData& text)
 {
     if (text.IsEmpty())
         return;
-    const EditLevel step(transaction, typed.tag == tags::Rehearsal ? undo::InsertRehearsalNumber : undo::InsertText);
+    const bool isMark = typed.tag == tags::Rehearsal;
+    const EditLevel step(transaction, isMark ? undo::InsertRehearsalNumber : undo::InsertText);
+    std::optional<LayoutRenewal> signs; // A mark stands over the chord names and words that its frame would cover.
+    if (isMark)
+        signs.emplace(measure.GetStaff().GetPart());
     CTextChunk& chunk = *CTextChunk::Insert(transaction, measure, typed.position, typed.tag);
     chunk.SetTextDataWithUndo(transaction, text);
     chunk.SetPitchWithUndo(transaction, typed.height);
+    if (signs)
+        signs->RunForNewSigns(transaction);
 }
 
 void ScoreTyping::StoreText(CTextChunk& chunk, const TextData& text)

@@ -271,7 +271,9 @@ void SignEdits::InsertSimpleSymbol(CommandId command, int32_t x, int32_t height,
         if (FindGrandStaffPartner(*place->measure) != nullptr && FindLinkedDynamic(*dynamic) == nullptr)
             PostPianoDynamicsHint();
     }
-    const bool hasOwnHeight = replaced != nullptr || symbol->tag != tags::TempoSymbol;
+    // Whoever clicks at the start of a bar does not see what a tempo or a letter will reach from there.
+    const bool hasOwnHeight =
+        replaced != nullptr || (symbol->tag != tags::TempoSymbol && symbol->tag != tags::Rehearsal);
     hasOwnHeight ? signs.RunNearby(transaction) : signs.RunForNewSigns(transaction);
 }
 
