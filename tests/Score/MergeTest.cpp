@@ -355,6 +355,30 @@ TEST_F(MergeTest, RepeatsBelongToTheMusicThatStays)
     });
 }
 
+TEST_F(MergeTest, TheBarThatIsLeftOfAllMusicHasNoEndingAndNoRepeat)
+{
+    for (const int staff : {0, 1})
+        WriteShortScore(edit, Manager(), staff, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    SetKind(4, Barline::EndRepeat);
+    SetKind(5, Barline::Final);
+    Bar(5).GetStartBarline()->SetEndingNumbersWithUndo(edit, 2);
+    Bar(5).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+    score.RelayoutParts();
+    const auto removeAll = [&] {
+        for (const auto& bar : Manager().GetSystems()) {
+            for (const auto& measure : bar->GetMeasures())
+                measure->SelectMeasure();
+        }
+        Part().DeleteSelection(edit);
+    };
+    CheckEach({{"all", removeAll, [&] {
+                    ASSERT_EQ(Manager().GetSystemCount(), 1);
+                    EXPECT_EQ(Bar(0).GetStartBarline()->GetStartingEndings(), 0U);
+                    EXPECT_FALSE(Bar(0).GetEndBarline()->ClosesEnding());
+                    EXPECT_EQ(Bar(0).GetEndBarline()->GetKind(), Barline::Final);
+                }}});
+}
+
 TEST_F(MergeTest, ARepeatWithoutASignKeepsItsNumberWhenItsFirstBarGoes)
 {
     for (const int lastBar : {1, 4})

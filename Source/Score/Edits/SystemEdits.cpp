@@ -202,12 +202,28 @@ static std::vector<const CMeasure*> FindMeasuresBehind(const std::vector<CSystem
     return behind;
 }
 
+/// The bar that is left of all music when that goes is no ending any more, and repeats nothing.
+static void DropSignsOfEmptyBar(CEditTransaction& transaction, const CSystem& bar)
+{
+    if (bar.HasMusic())
+        return;
+    for (CBarlineChunk* barline : {bar.GetStartBarline().get(), bar.GetEndBarline().get()}) {
+        BarlineSigns signs(*barline);
+        signs.DropEndsAndEndings();
+        signs.StartRepeat(false);
+        signs.WriteTo(transaction, *barline);
+    }
+}
+
 void CSystem::DeleteWithUndo(CEditTransaction& transaction, std::vector<CSystem*> bars)
 {
-    if (!bars.empty() && static_cast<int>(bars.size()) == bars.front()->manager->GetSystemCount())
+    const CSystem* left = nullptr;
+    if (!bars.empty() && static_cast<int>(bars.size()) == bars.front()->manager->GetSystemCount()) {
+        left = bars.back();
         bars.pop_back();
+    }
     if (bars.empty())
-        return;
+        return left == nullptr ? void() : DropSignsOfEmptyBar(transaction, *left);
     CSystemManager& manager = *bars.front()->manager;
     const bool hadUpbeat = manager.BeginsWithUpbeat();
     HandOverTempo(transaction, bars);
@@ -228,6 +244,8 @@ void CSystem::DeleteWithUndo(CEditTransaction& transaction, std::vector<CSystem*
         (*bar)->DeleteWithStartBarline(transaction);
     controls.Restore(transaction);
     loudness.Restore(transaction);
+    if (left != nullptr)
+        DropSignsOfEmptyBar(transaction, *left);
     manager.CountFirstBarUnlessUpbeat(transaction, hadUpbeat);
 }
 
