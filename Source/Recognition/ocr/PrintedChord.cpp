@@ -424,8 +424,8 @@ bool PrintedChord::CanBe(const CString& text, const ChordPart& part) const
         return false;
     if (text == "%")
         return height >= LowestSign || !IsRaised(box);
-    if (text == "-") // that of a minor chord stands in the middle
-        return box.Center().y >= root.Center().y - RowTolerance * root.Height();
+    if (text == "-") // that of a minor chord stands in the middle; a faint 7 is taller
+        return box.Center().y >= root.Center().y - RowTolerance * root.Height() && box.Height() < box.Width();
     if (text == "b")
         return !IsRaised(box);
     if (text == "E" || text == "F") // which look alike where a sign touches their foot

@@ -246,6 +246,17 @@ TEST(PrintedChord, AnMMayHaveLostItsLastArch)
     EXPECT_EQ(name.Read(), "Gm");
 }
 
+/// Where its stroke has come off its bar, only that bar is read.
+TEST(PrintedChord, AMinusIsLowerThanItIsWide)
+{
+    for (const auto& [height, wanted] : {std::pair(6, "A-"), std::pair(36, "A*")}) {
+        NameOnPage name;
+        name.Add({0, 20, 30, 60}, "A", true);
+        name.Add({32, 40 - height / 2, 52, 40 + height / 2}, "-");
+        EXPECT_EQ(name.Read(), wanted);
+    }
+}
+
 /// The left end of its bar has come off, and nobody has read that.
 TEST(PrintedChord, ASevenMayHaveLostItsTip)
 {
