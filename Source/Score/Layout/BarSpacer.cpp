@@ -18,6 +18,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Layout/BarNeeds.h"
 #include "Score/Layout/BarSprings.h"
+#include "Score/Layout/ElementMoves.h"
 #include "Score/Layout/EventOutline.h"
 #include "Score/Layout/Fingerings.h"
 #include "Score/Layout/SignsBesideNotes.h"
@@ -63,12 +64,7 @@ constexpr NaturalRoom RoomToBreakLines = {1.1, 1.3, 0, 8.7};
 /// and in those without.
 constexpr NaturalRoom RoomInLine = {0, 2.3, 1.5, 9};
 
-struct Move
-{
-    CMeasureChunk* chunk;
-    int32_t from;
-    int32_t to;
-};
+using Move = ElementMove;
 
 /// Where a sign stands that counts from the note over or under it; see CMeasure::FindEventOfSign.
 struct PlaceAtHead
@@ -520,15 +516,7 @@ private:
                 move.to = move.chunk == rest->GetVerticalEvent() ? MeasureWidth / 2 : move.to;
         }
 
-        // In this order no element ever passes its neighbour.
-        for (auto move = moves.rbegin(); move != moves.rend(); ++move) {
-            if (move->to > move->from)
-                move->chunk->SetPositionWithUndo(transaction, move->to);
-        }
-        for (const Move& move : moves) {
-            if (move.to < move.from)
-                move.chunk->SetPositionWithUndo(transaction, move.to);
-        }
+        MoveInOrder(transaction, moves);
         for (const Follower& follower : followers) {
             const bool wentWithItsNote = follower.chunk->GetPosition() != follower.position;
             // Of a hairpin or "cresc." that also lasts over rests, its notes would take the ends along.

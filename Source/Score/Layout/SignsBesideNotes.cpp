@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Layout/ElementMoves.h"
 #include "Score/Layout/Fingerings.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/SignTable.h"
@@ -76,13 +77,8 @@ SignsBesideNotes::SignsBesideNotes(const CPart& part)
 
 void SignsBesideNotes::Put(CEditTransaction& transaction, const CPart& part, bool notesHaveMoved)
 {
-    struct Move
-    {
-        CMeasureChunk* sign;
-        int32_t to;
-    };
     ForEachMeasureWithSigns(part, [&](const CMeasure& measure) {
-        std::vector<Move> moves;
+        std::vector<ElementMove> moves;
         const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
         for (const auto& sign : measure.GetChunks()) {
             const auto place = places.find(sign->GetId());
@@ -96,7 +92,7 @@ void SignsBesideNotes::Put(CEditTransaction& transaction, const CPart& part, boo
                         ? static_cast<int32_t>(std::lround(place->second.heads * measure.GetLayoutClearance()))
                         : measure.PositionOfX(static_cast<int32_t>(place->second.heads));
                 if (place->second.position != sign->GetPosition())
-                    moves.push_back({sign.get(), place->second.position});
+                    moves.push_back({sign.get(), sign->GetPosition(), place->second.position});
                 continue;
             }
             const auto event = std::find_if(events.begin(), events.end(), [&](const CVerticalEventChunk* one) {
@@ -110,23 +106,17 @@ void SignsBesideNotes::Put(CEditTransaction& transaction, const CPart& part, boo
                 KeepBesideNote(position + std::lround(place->second.heads * measure.GetLayoutClearance()),
                                event == events.begin() ? INT32_MIN : (*std::prev(event))->GetPosition(), position,
                                std::next(event) == events.end() ? INT32_MAX : (*std::next(event))->GetPosition());
+            if (place->second.heads < 0) // Behind its note it would come too late for that.
+                target = std::min(target, position - 1);
             // What lies outside the bar, or right at its edge, stays there when the notes are spaced.
             constexpr int32_t Edge = 2;
             if (sign->GetPosition() >= Edge && sign->GetPosition() <= MeasureWidth - Edge)
                 target = std::clamp(target, Edge, MeasureWidth - Edge);
             place->second.position = target;
             if (target != sign->GetPosition())
-                moves.push_back({sign.get(), target});
+                moves.push_back({sign.get(), sign->GetPosition(), target});
         }
-        // In this order none passes another.
-        for (auto move = moves.rbegin(); move != moves.rend(); ++move) {
-            if (move->to > move->sign->GetPosition())
-                move->sign->SetPositionWithUndo(transaction, move->to);
-        }
-        for (const Move& move : moves) {
-            if (move.to < move.sign->GetPosition())
-                move.sign->SetPositionWithUndo(transaction, move.to);
-        }
+        MoveInOrder(transaction, moves);
         KeepOffBarBefore(transaction, measure);
     });
 }
