@@ -1,11 +1,43 @@
+#include "Score/Layout/NotesOfSigns.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Layout/ElementMoves.h"
 #include "Score/Notes/ChordFixture.h"
+#include "Score/ShortScore.h"
 
 namespace vx {
 namespace {
 
 using NotesOfSignsTest = ChordFixture;
+
+TEST_F(NotesOfSignsTest, StayTheSameWhenTheHeadsGetAnotherSize)
+{
+    WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65");
+    score.RelayoutParts();
+    const auto note = [&](size_t index) { return Measure(0, 0).CollectVerticalEvents()[index]; };
+    const int32_t head = Measure(0, 0).GetNominalClearance();
+    InsertDynamic(edit, Measure(0, 0), CDynaSymbolChunk::P, note(0)->GetPosition() + head * 14 / 10);
+    InsertDynamic(edit, Measure(0, 0), CDynaSymbolChunk::F, note(1)->GetPosition() + head * 17 / 10);
+    const auto playedWith = [&](CDynaSymbolChunk::Kind kind) {
+        for (const auto& chunk : Measure(0, 0).GetChunks()) {
+            if (chunk->tag == tags::Dynamic && static_cast<const CDynaSymbolChunk&>(*chunk).GetKind() == kind)
+                return Measure(0, 0).FindEventOfSign(chunk->GetPosition());
+        }
+        return note(3);
+    };
+    const auto resize = [&](int percent) {
+        return [&, percent] {
+            const NotesOfSigns notes(score);
+            Measure(0, 0).ScaleWithUndo(edit, percent);
+            notes.Keep(edit, score);
+        };
+    };
+    const auto check = [&] {
+        EXPECT_EQ(playedWith(CDynaSymbolChunk::P), note(0));
+        EXPECT_EQ(playedWith(CDynaSymbolChunk::F), nullptr) << "It stands between two notes.";
+    };
+    check();
+    CheckEach({{"smaller", resize(60), check}, {"larger", resize(130), check}});
+}
 
 /// Of two dynamics at one note the last one tells how loud it is.
 TEST_F(NotesOfSignsTest, ComeToTheSamePlaceInTheirOrder)

@@ -9,6 +9,7 @@
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/LineRefill.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SignsBesideNotes.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffSizes.h"
 #include "Score/Layout/SystemLine.h"
@@ -305,6 +306,7 @@ void CPart::SetSpacing(CEditTransaction& transaction, int32_t linePadding, int32
 void CPart::SetStaffLineSpacing(CEditTransaction& transaction, int32_t staffSpace)
 {
     PageRefill pages(transaction, *this);
+    SignsBesideNotes signs(*this);
     pages.TakeTextsOut();
     for (const auto& bar : systemManager->GetSystems()) {
         for (const auto& measure : bar->GetMeasures())
@@ -312,6 +314,8 @@ void CPart::SetStaffLineSpacing(CEditTransaction& transaction, int32_t staffSpac
                                       measure->GetStaff().IsTablature() ? staffSpace * TablaturePercent / 100
                                                                         : staffSpace);
     }
+    Paginate(false);
+    signs.PutBack(transaction, *this);
     pages.RunOnAllLines();
     AlignCutLines(transaction, *this);
 }

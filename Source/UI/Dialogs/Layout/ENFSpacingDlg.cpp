@@ -170,6 +170,10 @@ void CENFSpacingDlg::ApplySpacing(int fromBar, int toBar, bool unchangedToo)
     }
     if (topOffset.isChanged)
         firstBar->SetParamWithUndo(transaction, CSystem::TopOffset, topOffset.value);
+    if (signs) {
+        part.Paginate(false);
+        signs->PutSignsBesideNotes(transaction);
+    }
     // Beside a smaller staff dynamics keep their size, and have to move away from it.
     if ((change.makesLarger && SpaceCoveredNotes(transaction, part, fromBar, toBar)) || change.makesSmaller)
         signs->RunNearby(transaction);

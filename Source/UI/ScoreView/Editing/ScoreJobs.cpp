@@ -10,6 +10,7 @@
 #include "Score/Edits/SignDistances.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/NotesOfSigns.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Operations/EditTransaction.h"
@@ -117,6 +118,7 @@ bool RunJob(ScoreContext& context, TextId name, const Stages& stages)
         progress.PushProgressRange(int(stages.size()));
         const VersesBelowSongs verses(context.GetTransaction(), context.GetScore());
         const PlacesOfAllTitles titles(context.GetScore());
+        const NotesOfSigns notes(context.GetScore());
         for (size_t i = 0; i < stages.size() && !progress.IsProgressCancelled(); ++i) {
             stages[i]();
             progress.AdvanceProgress(1);
@@ -125,6 +127,7 @@ bool RunJob(ScoreContext& context, TextId name, const Stages& stages)
             return false;
         titles.PutBack(context.GetTransaction());
         verses.PutBack(context.GetTransaction());
+        notes.Keep(context.GetTransaction(), context.GetScore());
         return true;
     });
 
@@ -180,6 +183,8 @@ bool ApplyStaffChanges(ScoreContext& context, CStaff& clicked, const StaffChange
     }
     if (staffSpace != 0)
         stages.push_back([&] {
+            clicked.GetPart().Paginate(false);
+            signs->PutSignsBesideNotes(transaction);
             if (SpaceCoveredNotes(transaction, clicked.GetPart(), reach.firstBar, reach.lastBar))
                 signs->RunNearby(transaction);
         });
