@@ -55,6 +55,9 @@ constexpr Row ExpressionTable[] = {
     {"poco rit", Row::TempoChange, CAccelerandoChunkData::Ritenuto, AnyCase, "poco rit."},
     {"rit", Row::TempoChange, CAccelerandoChunkData::Ritenuto},
     {"ritard", Row::TempoChange, CAccelerandoChunkData::Ritenuto, AnyCase, "ritard."},
+    {"ritardando", Row::TempoChange, CAccelerandoChunkData::Ritenuto, AnyCase, "ritardando"},
+    {"rall", Row::TempoChange, CAccelerandoChunkData::Ritenuto, AnyCase, "rall."},
+    {"rallentando", Row::TempoChange, CAccelerandoChunkData::Ritenuto, AnyCase, "rallentando"},
     {"Lento", Row::Tempo, CTempoSymbolChunk::Lento},
     {"Largo", Row::Tempo, CTempoSymbolChunk::Largo},
     {"Adagio", Row::Tempo, CTempoSymbolChunk::Adagio},
@@ -129,7 +132,7 @@ const ExpressionRow* LookupExpression(const CString& read, bool mayBeMisread)
     if (const Row* const row = FindExpressionRow(text))
         return row;
     const bool hasPoint = text.Right(1) == ".";
-    for (const char* punctuation : {".", "-", ",", "_", "'"})
+    for (const char* punctuation : {".", ":", "-", ",", "_", "'"})
         text.ReplaceAll(punctuation, "");
     text.TrimStart();
     text.TrimEnd();

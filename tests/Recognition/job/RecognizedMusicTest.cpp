@@ -1269,7 +1269,9 @@ TEST_F(RecognizedMusic, WordsAboveTheDynamicOfASingerAreHisAndAPedalMayBeShort)
     std::vector<size_t> texts; // of the singer
     for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
         texts.push_back(measure->FindChunkByTag(tags::Text) != nullptr);
-    EXPECT_THAT(texts, ElementsAre(0, 0, 0, 1, 0, 1));
+    EXPECT_THAT(texts, ElementsAre(0, 0, 0, 1, 0, 0));
+    ASSERT_EQ(result.Part().GetStaff(0)->GetSpanners().size(), 1U);
+    EXPECT_EQ(result.Part().GetStaff(0)->GetSpanners().front()->GetName(), "rall.");
     const auto& spanners = result.Part().GetStaff(2)->GetSpanners();
     EXPECT_EQ(std::count_if(spanners.begin(), spanners.end(),
                             [](const auto& spanner) { return spanner->tag == tags::PedalLine; }),

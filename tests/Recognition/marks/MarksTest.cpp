@@ -409,9 +409,9 @@ TEST(Marks, WordsBelowAStaffBelongToItAndNotToTheNextSystem)
 TEST(Marks, WordsBelowAPlayersStaffAreHisAlsoWhereTheOtherHasHighNotes)
 {
     const WordListing words = WordListing::Of(RecognizedScore({{{"", {TestPageFile("duo")}}}}).score);
-    EXPECT_THAT(words.texts, testing::ElementsAre("1.1 sempre legato", "1.6 poco rall.", "2.5 pizz.", "2.7 dolce"));
-    EXPECT_THAT(words.expressions,
-                testing::UnorderedElementsAre("1.2 accelerando 9", "1.3 crescendo 1 cresc. molto", "1.4 tempo 9"));
+    EXPECT_THAT(words.texts, testing::ElementsAre("1.1 sempre legato", "2.5 pizz.", "2.7 dolce"));
+    EXPECT_THAT(words.expressions, testing::UnorderedElementsAre("1.2 accelerando 9", "1.3 crescendo 1 cresc. molto",
+                                                                 "1.4 tempo 9", "1.6 accelerando 9 poco rall."));
 }
 
 TEST(Marks, AJumpUnderTheFirstNoteOfABarIsDoneAtItsEnd)

@@ -142,6 +142,8 @@ TEST(Expressions, AreKnownInSpiteOfAMisreadLetter)
         EXPECT_STREQ(LookupExpression(text) != nullptr ? LookupExpression(text)->shown : "none", "cresc.") << text;
     EXPECT_STREQ(LookupExpression("dimln.")->shown, "dimin.");
     EXPECT_STREQ(LookupExpression("cres.")->shown, "cres.") << "unlike what only resembles it";
+    for (const char* text : {"rall.", "Rall:", "rall"})
+        EXPECT_STREQ(LookupExpression(text)->shown, "rall.") << text;
     const std::pair<const char*, const char*> jumps[] = {
         {"D.C. a1 Fine", "DC al Fine"},
         {"D. C. d Fine", "DC al Fine"},
@@ -156,7 +158,7 @@ TEST(Expressions, AreKnownInSpiteOfAMisreadLetter)
     };
     for (const auto& [read, printed] : jumps)
         EXPECT_EQ(LookupExpression(read), LookupExpression(printed)) << read;
-    for (const char* text : {"crest", "crescent", "cre", "Allegra", "large", "dc", "dc.", "Ds,"})
+    for (const char* text : {"crest", "crescent", "cre", "Allegra", "large", "dc", "dc.", "Ds,", "fall", "ball"})
         EXPECT_EQ(LookupExpression(text), nullptr) << text;
 }
 
