@@ -2497,6 +2497,10 @@ Their remaining pages are left out. All others stay.</source>
         <translation>Diese Dateien lassen sich nicht mehr lesen: %1
 Ihre übrigen Seiten fehlen in der Partitur. Alle anderen bleiben erhalten.</translation>
     </message>
+    <message>
+        <source>No staves were found on it, as on a cover or an empty page.</source>
+        <translation>Auf ihr wurden keine Notensysteme gefunden, wie auf einem Titelblatt oder einer leeren Seite.</translation>
+    </message>
 </context>
 <context>
     <name>CRecognitionDlg</name>

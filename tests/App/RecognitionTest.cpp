@@ -133,7 +133,9 @@ TEST_F(RecognitionTest, CancelKeepsTheOptionsAndLeavesNothingElse)
     replies = {Click("beginButton"), Press(QDialogButtonBox::Cancel)};
     Run(commands::Recognition);
 
-    EXPECT_THAT(messages, ElementsAre(QStringLiteral("Recognition failed for page blank.tif, p. 1")));
+    EXPECT_THAT(messages, ElementsAre(QStringLiteral(
+                              "Recognition failed for page blank.tif, p. 1\nNo staves were found on it, as on a "
+                              "cover or an empty page.")));
     EXPECT_EQ(CountWindows(), 0);
     EXPECT_EQ(app->CountDocuments(window_kind::Score), 0);
 }

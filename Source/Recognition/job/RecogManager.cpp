@@ -186,7 +186,7 @@ void CRecogManager::RecognizePages(CMultithreadProgressDlg& progress, int worker
         PageResult& page = results[index];
         own.SetProgressText(page.item->Label());
         if (!Succeeds([&] { return RecognizePage(page, *recognizer, own); }) && !own.IsProgressCancelled())
-            ReportFailure(*page.item, progress);
+            ReportFailure(page, progress);
         progress.CompleteUnit(worker);
     }
 }
@@ -204,7 +204,9 @@ bool CRecogManager::RecognizePage(PageResult& page, CPageRecognizer& recognizer,
     RecogPageRequest request;
     request.builder = &builder;
     request.source = {page.item->path, uint16_t(page.item->pageNumber - 1)};
-    if (images.Recognize(recognizer, request, progress) != PageOutcome::Recognized)
+    const PageOutcome outcome = images.Recognize(recognizer, request, progress);
+    page.lacksStaves = outcome == PageOutcome::NoStaves;
+    if (outcome != PageOutcome::Recognized)
         return false;
     if (request.tooManyStaves)
         ReportTooManyStaves();
@@ -213,16 +215,21 @@ bool CRecogManager::RecognizePage(PageResult& page, CPageRecognizer& recognizer,
     return true;
 }
 
-void CRecogManager::ReportFailure(const CRecogItem& item, CMultithreadProgressDlg& progress)
+void CRecogManager::ReportFailure(const PageResult& page, CMultithreadProgressDlg& progress)
 {
+    const CRecogItem& item = *page.item;
     VX_LOG(Error) << "Recognition of page " << item.pageNumber << " failed.";
     const std::lock_guard guard(userLock);
     if (progress.IsProgressCancelled())
         return;
     if (!CanBeOpened(item.path))
         return ReportLostFiles();
-    if (tellUser(StringTableText(RecognitionFailedForPage) + item.Label(), box::OkCancel | box::Warning) ==
-        answer::Cancel)
+    CString text = StringTableText(RecognitionFailedForPage) + item.Label();
+    if (page.lacksStaves)
+        text += CString(QStringLiteral("\n") +
+                        QCoreApplication::translate("CRecogManager",
+                                                    "No staves were found on it, as on a cover or an empty page."));
+    if (tellUser(text, box::OkCancel | box::Warning) == answer::Cancel)
         progress.CancelAll();
 }
 

@@ -43,12 +43,13 @@ private:
         const CRecogItem* item;
         std::unique_ptr<CScoreDocument> document; ///< null unless it was recognised
         RecogSummary statistics;
+        bool lacksStaves = false;
     };
     class CRecogThread;
 
     void RecognizePages(CMultithreadProgressDlg& progress, int worker);
     bool RecognizePage(PageResult& page, CPageRecognizer& recognizer, CProgressInterface& progress);
-    void ReportFailure(const CRecogItem& item, CMultithreadProgressDlg& progress);
+    void ReportFailure(const PageResult& page, CMultithreadProgressDlg& progress);
     void ReportLostFiles();
     void ReportTooManyStaves();
     bool MergePageScores();

@@ -107,7 +107,7 @@ TEST_F(RecognitionJob, APageThatFailsIsToldOfAndCostsTheOthersNothing)
 
     ASSERT_TRUE(result.succeeded);
     EXPECT_THAT(result.messages,
-                ElementsAre(testing::HasSubstr(" gone.tif\n"), "Recognition failed for page blank.tif, p. 1"));
+                ElementsAre(testing::HasSubstr(" gone.tif\n"), testing::HasSubstr("page blank.tif, p. 1\nNo staves")));
     ASSERT_EQ(result.score.GetParts().size(), 2u);
     EXPECT_EQ(result.score.GetParts()[1]->name, "Last");
     EXPECT_EQ(result.Part(0).GetSystemCount(), result.Part(1).GetSystemCount());
