@@ -27,7 +27,8 @@ constexpr double ShortestFreeEnd = 1.5; // from the middle of a head; beams and 
 // Per mille
 constexpr int LeastInk = 350, PlainlySolid = 700;
 constexpr int SameHeadOverlap = 250, LeastPartInText = 600;
-constexpr int LeastLikeness = 700; // of two heads in one chord; other ink reaches 650
+constexpr int LeastLikeness = 700;       // of two hollow heads in one chord; other ink reaches 650
+constexpr int LeastLikenessOfFull = 780; // and of full ones; ink that lies half on a head reaches 720
 constexpr float SureMargin = 0.9f;
 constexpr float HollowMargin = 0.35f; // where the other network is sure: small half notes are hardly hollow in print
 
@@ -286,13 +287,22 @@ private:
                engine.RecognizeSolidNotehead(window).code != trevakin::SymbolCode::OtherSymbol;
     }
 
-    /// Hollow heads a third apart touch, and the networks see something else in them. But all of a chord that are on
-    /// lines look the same, and so do those in spaces.
+    /// Heads a third apart touch, also through their ledger lines, and the networks see something else in them. But all
+    /// of a chord that are on lines look the same, and so do those in spaces. Beams, rests and the strokes of a tremolo
+    /// look like full ones, too, though not between two others.
     bool LooksLikeOthers(const NoteSlot& slot) const
     {
+        const auto isBeyond = [&](int sign) {
+            return std::none_of(stem.notes.begin(), stem.notes.end(),
+                                [&](const CLocNote& note) { return sign * (note.position - slot.position) > 0; });
+        };
+        if (stem.filledHeads && (isBeyond(1) || isBeyond(-1)))
+            return false;
         return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
-            return !note.filled && note.leftOfStem != slot.rightOfStem && (note.position - slot.position) % 2 == 0 &&
-                   LikenessTo(note.headRect, slot.rect.Center().y) >= LeastLikeness;
+            return note.filled == stem.filledHeads && note.leftOfStem != slot.rightOfStem &&
+                   (note.position - slot.position) % 2 == 0 &&
+                   LikenessTo(note.headRect, slot.rect.Center().y) >=
+                       (note.filled ? LeastLikenessOfFull : LeastLikeness);
         });
     }
 
@@ -321,7 +331,7 @@ private:
     std::optional<CLocNote> AskNetworks(const NoteSlot& slot, int ink) const
     {
         if (LooksLikeOthers(slot))
-            return CLocNote::In(slot, false);
+            return CLocNote::In(slot, stem.filledHeads);
         const XYWHRect window = WindowAt(slot);
         const auto isHead = [](const trevakin::SymbolData& answer, float leastMargin) {
             return answer.code != trevakin::SymbolCode::OtherSymbol && answer.margin >= leastMargin;

@@ -355,6 +355,19 @@ TEST_F(DrawnStems, GetTheirMissedHeadAlsoWhereItTouchesTheOthers)
     EXPECT_EQ(Heads(Staff().stems[0]), "down 135 133 131");
 }
 
+TEST_F(DrawnStems, GetTheirMissedHeadBetweenTwoOthersWhateverTheNetworksSeeInIt)
+{
+    Staff().stems = {Stem(300, 211, 360, "R135 R131")};
+    for (const int row : {203, 223, 243}) { // so worn that only two strokes are left
+        page.Fill({304, row, 326, row + 6});
+        page.Fill({304, row + 10, 326, row + 17});
+    }
+    PageNetworks engine(page);
+    set.engine = &engine;
+    LocaliseMissedHeads(set);
+    EXPECT_EQ(Heads(Staff().stems[0]), "down 135 133 131");
+}
+
 /// Their heads stand on the outer sides, so that the stems come closer than elsewhere.
 TEST_F(DrawnStems, HaveAShortBeamBetweenANoteBelowAndOneAboveIt)
 {
