@@ -53,9 +53,11 @@ bool CShapeAnalyzer::TestEighthRest(CRect& result)
     const Flag flag = MeasureEighthFlag(box);
     lowestFlag = flag.rect;
     const Stroke stroke = TraceStroke(box);
+    const int widestGap = std::max(s / 10, 2);
     const bool hangsOnLedgerLine = box.top >= lines.Bottom() && wider.Max({0, 2}) > 0.9 * result.Width();
     if (stroke.rect.top - flag.rect.bottom > s * 0.5 || stroke.rect.Width() >= flag.rect.Width() ||
-        flag.rect.Height() >= stroke.rect.Height() || hangsOnLedgerLine || flag.rect.right + 2 < stroke.rect.left)
+        flag.rect.Height() >= stroke.rect.Height() || hangsOnLedgerLine ||
+        flag.rect.right + widestGap < stroke.rect.left)
         return false;
 
     const double sum = SumOf({

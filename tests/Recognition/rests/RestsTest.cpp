@@ -177,6 +177,25 @@ TEST_F(LooseGlyphs, AQuarterRestWhoseTopIsHiddenByAHeadIsNoEighth)
         EXPECT_EQ(set.rests.GetAt(rest).value, RestKind::Quarter);
 }
 
+TEST(Rests, OfEighthsAreKnownAlsoWhereAPageHasMorePixels)
+{
+    DrawnPage page(1000, 600);
+    StaffTable table;
+    table.staves = {page.Staff(50, 950, 100, 50)};
+    const CPoint knob(215, 375);
+    for (int row = -18; row <= 18; ++row) {
+        const int half = int(std::sqrt(18 * 18 - row * row));
+        page.Fill({knob.x - half, knob.y + row, knob.x + half, knob.y + row + 1});
+    }
+    for (int row = 0; row < 90; ++row) { // the stroke, and the arc that leads to it
+        const int x = 243 - row / 14;
+        page.Fill({row > 28 && row < 36 ? x - 25 : x, 354 + row, x + 8, 355 + row});
+    }
+    CLocMgrSet set{page.Runs(), table};
+    set.SetUpStaffGeometry();
+    EXPECT_EQ(CShapeAnalyzer(set.StaffData(0).context, {197, 354, 246, 444}).ClassifyRest().kind, RestKind::Eighth);
+}
+
 TEST_F(LooseGlyphs, AFingerWithTheEdgeOfItsHeadIsNoQuarterRest)
 {
     const std::vector<std::vector<Span>> two = {
