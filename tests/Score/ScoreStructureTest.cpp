@@ -1278,6 +1278,30 @@ TEST_F(ScoreStructure, TheTitleOfALaterPieceStandsInTheMiddleAndItsComposerAtThe
     EXPECT_TRUE(bars.GetSystem(4)->OpensLine());
 }
 
+/// The letters of titles don't shrink with the staves.
+TEST_F(ScoreStructure, ALongTitleOfALaterPieceStandsClearOfItsComposer)
+{
+    for (int i = 0; i < 2; ++i) {
+        CSystemManager& source = AddSource("Song", 4, {{"Flute", "1:72 | 1:72 | 1:72 | 1:72"}});
+        sources.back()->GetScore().title = i == 0 ? "Air" : "The Heavens Are Telling the Glory of God the Lord";
+        sources.back()->GetScore().composer = "Ludwig van Beethoven";
+        source.GetPart().showTitle = source.GetPart().showComposer = true;
+        for (CMeasure* measure : source.GetStaff(0)->GetMeasures())
+            measure->SetParam(CMeasure::LineSpacing, 400);
+    }
+    Read();
+    JoinAll();
+    const SystemLine& line = *Build().GetPart().CollectLines().at(1);
+    const std::vector<PlacedText> texts =
+        FindPlacedTexts(FindStaffOfHead(line), [](const PlacedText&, const StaffLine&) { return true; });
+    ASSERT_EQ(texts.size(), 2U);
+    const auto& [title, composer] =
+        std::minmax(texts[0].box, texts[1].box, [](const CRect& a, const CRect& b) { return a.top < b.top; });
+    ASSERT_GT(title.right, composer.left);
+    constexpr int32_t Rounding = 5;
+    EXPECT_LE(title.bottom, composer.top + Rounding);
+}
+
 TEST_F(ScoreStructure, APieceThatIsMovedInItsBookStaysAsLargeAndWhole)
 {
     constexpr int Length = 4;

@@ -1062,6 +1062,7 @@ void CScoreStructure4::PutPageTexts(CScore& score, const CScrStrucDoc& record, C
             each.texts->AlignHeadOfMovement(transaction, *score.GetParts()[i]);
             AlignHeadings(transaction, *score.GetParts()[i], *source.first->GetScore());
         }
+        TitlesOfLaterPieces(*score.GetParts()[i]).KeepApart(transaction, *score.GetParts()[i]);
         MakeRoomForHeads(transaction, *score.GetParts()[i]);
         const CPart* model = record.scoreParts[i].model;
         const auto copy =
