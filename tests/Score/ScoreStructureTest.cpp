@@ -1348,6 +1348,36 @@ TEST_F(ScoreStructure, APieceThatIsMovedInItsBookStaysAsLargeAndWhole)
     }
 }
 
+TEST_F(ScoreStructure, BarsThatGetTheMusicOfAnotherPieceKeepTheirOwnTitle)
+{
+    constexpr int Length = 4;
+    for (const char* title : {"Air", "Bourree", "Courante"}) {
+        CSystemManager& source = AddSource(title, Length, {{"Flute", "1:72 | 1:72 | 1:72 | 1:72"}});
+        sources.back()->GetScore().title = title;
+        source.GetPart().showTitle = true;
+    }
+    Read();
+    JoinAll();
+    const CSystemManager& bars = Build();
+    CEditTransaction& edit = built[0].document->GetTransaction();
+    const EditLevel step(edit, undo::Properties);
+    for (int bar = 2 * Length; bar < 3 * Length; ++bar)
+        bars.GetSystem(bar)->GetMeasure(0)->SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.SetShowPasteDialog(false);
+    clipboard.CopySelection(bars.GetPart(), true, true);
+    bars.GetPart().DeleteSelection(edit);
+    clipboard.PasteMeasures(*bars.GetStaff(0)->GetMeasure(Length), edit, true);
+    clipboard.PasteBars(bars.GetPart(), 0, edit, true, {});
+    int texts = 0;
+    for (const CMeasure* measure : bars.GetStaff(0)->GetMeasures()) {
+        const auto& signs = measure->GetChunks();
+        texts +=
+            int(std::count_if(signs.begin(), signs.end(), [](const auto& sign) { return sign->tag == tags::Text; }));
+    }
+    EXPECT_EQ(texts, 1) << "that of the second piece; the page prints the first one";
+}
+
 TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)
 {
     CSystemManager& source = AddSource("I", 1, {{"Choir", "4:72 4:72 2:72 & 4:64 4:74 4:67 4:r"}});

@@ -591,6 +591,10 @@ void ScoreClipboard::PasteStaves(
     MakeRoomForBars(transaction, clicked, std::max(measures.count, 1), respaces ? &pages : nullptr);
     PasteContext context;
     context.options.replaceContent = replace;
+    if (measures.count > 0) { // The bars keep their own headings, and have no room for others.
+        context.options.barPaste = true;
+        context.headings = headings;
+    }
     context.startTimes = startTimes;
     context.staffOrigins = staffOrigins;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), clicked.GetStaff().GetPart(), context);
@@ -676,7 +680,8 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     context.staffOrigins = staffOrigins;
     context.copiesWholeBars = measures.areWholeBars;
     context.headings = headings;
-    context.titlesOfPieces = titlesOfPieces;
+    if (options.insertBars)
+        context.titlesOfPieces = titlesOfPieces;
     context.beginsPiece = beginsPiece;
     context.usualStaffSpace = usualStaffSpace;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), target, context);
