@@ -681,10 +681,13 @@ std::vector<int> FindMovements(const CSystemManager& bars)
 
 } // namespace
 
+/// Nobody writes a metre again where a song goes on.
 bool DividesPieces(const CBarlineChunk& barline)
 {
-    return IsFinal(barline) && barline.GetPrecedingBar() != nullptr && barline.GetFollowingBar() != nullptr &&
-           (BeginsWithMetre(*barline.GetFollowingBar()) || (!BelongsToEnding(barline) && !StandsInRepeat(barline)));
+    const CSystem* next = barline.GetFollowingBar();
+    return IsFinal(barline) && barline.GetPrecedingBar() != nullptr && next != nullptr &&
+           (BeginsWithMetre(*next) || next->BeginsTimeSignature() ||
+            (!BelongsToEnding(barline) && !StandsInRepeat(barline)));
 }
 
 bool DividesRepeats(const CBarlineChunk& barline)

@@ -220,6 +220,8 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"|: A || B :| C", "ABABC"},                                     // no movement ends in a repeat
         {"A |: B [1 C :| ] [2 D ] || E fine F dcFine", "ABCBDEFABCBDE"}, // nor with an ending, though it looks so
         {"A [1 B :| ] [2 C ] || 3/4 D fine E dcFine", "ABACDED"},
+        {"3/4 A [1 B :| ] [2 C ] || 3/4 D fine E dcFine", "ABACDED"}, // unless the metre is written again
+        {"3/4 |: A || 3/4 B :| C", "ABBC"},
     };
     for (const auto& [written, played] : cases)
         EXPECT_EQ(WrittenPart(written).Played(), played) << written;
