@@ -1378,6 +1378,26 @@ TEST_F(ScoreStructure, BarsThatGetTheMusicOfAnotherPieceKeepTheirOwnTitle)
     EXPECT_EQ(texts, 1) << "that of the second piece; the page prints the first one";
 }
 
+TEST_F(ScoreStructure, ACoverWithoutStavesIsCopiedWithItsBook)
+{
+    for (const char* title : {"Album", "Air"}) {
+        CSystemManager& source = AddSource(title, 2, {{"Flute", "1:72 | 1:74"}});
+        source.GetPart().showTitle = true;
+        sources.back()->GetScore().title = title;
+    }
+    Read();
+    JoinAll();
+    const CSystemManager& bars = Build();
+    CEditTransaction& edit = built.front().document->GetTransaction();
+    bars.GetSystem(0)->GetMeasure(0)->SetVisibleWithUndo(edit, false);
+    for (const auto& bar : bars.GetSystems())
+        bar->GetMeasure(0)->SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(bars.GetPart(), true, true);
+    ASSERT_TRUE(clipboard.HasData());
+    EXPECT_THAT(ListShortScore(clipboard.GetPart()->GetSystemManager(), 0), testing::EndsWith("1:74 | 1:72 | 1:74"));
+}
+
 TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)
 {
     CSystemManager& source = AddSource("I", 1, {{"Choir", "4:72 4:72 2:72 & 4:64 4:74 4:67 4:r"}});

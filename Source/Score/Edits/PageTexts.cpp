@@ -683,9 +683,11 @@ std::vector<CTextChunk*> TitlesOfLaterPieces::WriteOutTitle(CEditTransaction& tr
                                                             const CSystem& bar)
 {
     std::vector<CTextChunk*> texts;
+    CMeasure* const shown = bar.GetFirstVisibleMeasure(); // A cover has none.
+    CMeasure& measure = shown == nullptr ? *bar.GetMeasure(0) : *shown;
     const auto add = [&](const CString& words, int32_t style, PlaceInWidth::Side side) {
         const TextData heading(words, style);
-        texts.push_back(&AddHeadingOfPiece(transaction, *bar.GetFirstVisibleMeasure(), heading));
+        texts.push_back(&AddHeadingOfPiece(transaction, measure, heading));
         places[texts.back()->GetId()] = {{side, 0}, heading};
     };
     const CScore& score = *part.GetScore();
