@@ -2,12 +2,14 @@
 
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Signs/TextData.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/ScorePass.h"
+#include "Score/Edits/TempoHandover.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Measure.h"
@@ -130,6 +132,22 @@ void AlignChordSymbols(CEditTransaction& transaction, CSystemManager& manager)
         symbol->SetPitchWithUndo(transaction, symbol->GetPitch() + height);
 }
 
+/// The first tempo may be printed over the middle of its bar. It holds for the notes before it, too.
+void BeginInPrintedTempo(CEditTransaction& transaction, CSystem& firstBar)
+{
+    const CMeasureChunk* first = nullptr;
+    for (const auto& measure : firstBar.GetMeasures()) {
+        for (const auto& sign : measure->GetChunks()) {
+            const bool setsTempo = sign->tag == tags::TempoMark || sign->tag == tags::TempoSymbol;
+            if (setsTempo && (first == nullptr || sign->GetTime() < first->GetTime() ||
+                              (sign->GetTime() == first->GetTime() && CountsMore(*sign, *first))))
+                first = sign.get();
+        }
+    }
+    if (first != nullptr && first->GetTime() > 0)
+        SetOpeningTempo(transaction, firstBar, dynamic_cast<const ITempoChange&>(*first).GetTempo());
+}
+
 } // namespace
 
 void FitWordsToNotes(CScore& score)
@@ -190,6 +208,8 @@ void CScore::FinishRecognition(CProgressInterface& progress)
         AlignChordSymbols(transaction, manager);
     }
     SetHalfNoteTempoForCutTime(transaction);
+    for (const auto& part : parts)
+        BeginInPrintedTempo(transaction, *part->GetSystemManager().GetFirstSystem());
     const bool allHaveUpbeats = std::all_of(
         parts.begin(), parts.end(), [](const auto& part) { return part->GetSystemManager().BeginsWithUpbeat(); });
     if (allHaveUpbeats) // Printed numbers do not count them.

@@ -14,6 +14,7 @@
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/GuitarChunkData.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
@@ -959,6 +960,17 @@ TEST_F(ScoreBuilder, APartSoundsLikeThePlayerWhoIsNamedAtItsHead)
         EXPECT_EQ(staff.GetVoiceProgram(0), program) << words << steps;
         EXPECT_EQ(staff.GetVoiceInstrument(0).GetTranspose(), program == 71 ? -2 : 0) << words << steps;
     }
+}
+
+TEST_F(ScoreBuilder, AFirstTempoOverTheMiddleOfItsBarHoldsFromTheStart)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 300 230 325 250 2 0 0\n note 0 900 230 925 250 2 0 0");
+    CMeasure& measure = *score.GetParts()[0]->GetSystemManager().GetStaff(0)->GetMeasure(0);
+    CTempoMarkChunk::Insert(document.GetTransaction(), measure, MeasureWidth * 3 / 4)
+        ->SetTempoData(duration::Quarter, 0, 52, true);
+    const CSystem& bar = *Finish().GetFirstSystem();
+    ASSERT_GT(measure.FindChunkByTag(tags::TempoMark)->GetTime(), 0);
+    EXPECT_EQ(FindTempoAtStart(bar), 52);
 }
 
 TEST_F(ScoreBuilder, StavesShowTheNamesThatArePrintedAndNoOthers)
