@@ -172,6 +172,16 @@ TEST_F(EditCommandsTest, ChangeTheStructure)
          }},
     });
 
+    constexpr int32_t RoomForNames = 5000;
+    LineOf(0, 0).GetSystemLine().StretchWithUndo(Edit(), -RoomForNames);
+    LineOf(0, 0).GetSystemLine().SetLeftIndentWithUndo(Edit(), RoomForNames);
+    ShowScore();
+    RunAt({0, 0, 1}, InsertSystemAbove);
+    EXPECT_EQ(LineOf(0, 0).GetSystemLine().GetLeftIndent(), RoomForNames);
+    EXPECT_EQ(LineOf(0, 3).GetSystemLine().GetLeftIndent(), 0);
+    EXPECT_EQ(LineOf(0, 3).GetMeasures().size(), 3u);
+    Run(Undo);
+
     Measure(0, 0).SetParamWithUndo(Edit(), CMeasure::SpaceAbove, 5 * CMeasure::DefaultSpace); // as under a title
     ShowScore();
     const std::vector<uint8_t> before = Stored();

@@ -131,11 +131,28 @@ void MoveLines(ScoreContext& context, TextId step,
     context.RefreshIfChanged();
 }
 
+/// The names of players stand before the first line of a part. The line that was the first begins like those behind it.
+void BeginAsLaterLine(CEditTransaction& transaction, const CSystem& formerFirst)
+{
+    CPart& part = formerFirst.GetPart();
+    part.Paginate(false);
+    SystemLine& line = *part.FindSystemLineOfBar(formerFirst);
+    const SystemLine* next = line.NextLine();
+    const int32_t indent = next == nullptr ? 0 : next->GetLeftIndent();
+    if (part.pageSetup.FollowsScan() || indent >= line.GetLeftIndent())
+        return;
+    line.StretchWithUndo(transaction, line.GetLeftIndent() - indent);
+    line.SetLeftIndentWithUndo(transaction, indent);
+}
+
 void InsertLineAbove(ScoreContext& context)
 {
     MoveLines(context, undo::InsertBarAgain, [](CEditTransaction& transaction, const SystemLine& line) {
         CSystem& first = line.FirstBar();
+        const bool beganPart = first.IsFirstInPart();
         first.HandOverSignatures(transaction, InsertLineBeside(transaction, line, true));
+        if (beganPart)
+            BeginAsLaterLine(transaction, first);
     });
 }
 
