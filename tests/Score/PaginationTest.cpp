@@ -524,6 +524,27 @@ TEST_F(PaginationTest, TheLastLineOfNewMusicIsAsFullAsTheOthersAndNotAloneOnAPag
     }
 }
 
+TEST_F(PaginationTest, NewBarsBeforeTheFirstOneDoNotEndAsADeletedMovementDid)
+{
+    BuildPart(1, 6);
+    CBarlineChunk& between = *Bar(3).GetStartBarline();
+    between.SetParam(CBarlineChunk::KindParam, CBarlineChunk::FinalStartRepeat);
+    SetBreak(3, CBarlineChunk::BreakPage);
+    const int32_t first = Bar(3).GetId();
+    const auto check = [&](const char* change) {
+        Manager().InsertSystemWithUndo(building, 0, true);
+        const CBarlineChunk& barline = *Part().FindBarById(first)->GetStartBarline();
+        EXPECT_EQ(barline.GetKind(), CBarlineChunk::StartRepeat) << change;
+        EXPECT_EQ(barline.GetLayoutBreak(), CBarlineChunk::DefaultBreak) << change;
+    };
+    CSystem::DeleteWithUndo(building, {&Bar(0), &Bar(1), &Bar(2)});
+    check("deleted");
+    Manager().GetFirstSystem()->DeleteWithUndo(building);
+    Bar(0).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::FinalStartRepeat);
+    SetBreak(0, CBarlineChunk::BreakPage);
+    check("as older files have it");
+}
+
 TEST_F(PaginationTest, WhereBarsAreDeletedTheOthersFillTheirLineAgain)
 {
     constexpr int BarCount = 16;

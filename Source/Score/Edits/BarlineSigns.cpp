@@ -80,13 +80,22 @@ BarlineSigns BarlineSigns::WithoutBar(const CSystem& bar, bool beginsMusic, bool
     for (const bool ofNextMusic : {false, true})
         end.AddJumps(*bar.GetStartBarline(), ofNextMusic);
 
-    if (beginsMusic)
-        end.endsRepeat = end.endsEnding = false;
-    if (bar.GetNextSystem() == nullptr)
+    if (bar.GetNextSystem() == nullptr) {
         end.startsRepeat = false;
-    else if (beginsMusic) // New bars before it would end there.
-        end.line = Barline::Single;
+        if (beginsMusic)
+            end.endsRepeat = end.endsEnding = false;
+    }
+    else if (beginsMusic) {
+        end.DropEndOfMusic();
+    }
     return end;
+}
+
+void BarlineSigns::DropEndOfMusic()
+{
+    line = Barline::Single;
+    endsRepeat = endsEnding = false;
+    layoutBreak = Barline::DefaultBreak;
 }
 
 void BarlineSigns::ChangeEnd(Barline::Kind kind)

@@ -37,6 +37,10 @@ public:
     /// Takes away what belongs to a repeat that began earlier.
     void DropEndsAndEndings();
 
+    /// For the first barline of a piece, which has no music before it. Nobody sees what it says of that, but new bars
+    /// before it would end there, and stand on a page of their own.
+    void DropEndOfMusic();
+
     void WriteTo(CEditTransaction& transaction, CBarlineChunk& target) const;
 
     /// New bars may come between a barline and the section that it closes, or the one that it begins. These take the

@@ -76,6 +76,12 @@ CSystem* CSystemManager::InsertSystemWithUndo(CEditTransaction& transaction, int
 {
     if (const CSystem* next = GetSystem(std::max(index, 0)))
         WriteOutRepeats(transaction, *next);
+    if (CBarlineChunk& start = *GetFirstSystem()->GetStartBarline();
+        index <= 0 && start.GetKind() != CBarlineChunk::None) {
+        BarlineSigns signs(start); // Files may have such a start from music that was deleted.
+        signs.DropEndOfMusic();
+        signs.WriteTo(transaction, start);
+    }
     BarPlace place = {part.GetId(),
                       transaction.NextObjectId(),
                       transaction.NextObjectId(),
