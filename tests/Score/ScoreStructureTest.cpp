@@ -345,6 +345,27 @@ TEST_F(ScoreStructure, TheSeamKeepsBothBarlinesAndEndsTheKey)
     EXPECT_EQ(bars.GetFirstSystem()->GetEndBarline()->GetKind(), CBarlineChunk::EndAndStartRepeat);
 }
 
+TEST_F(ScoreStructure, AScannedPageWithATitleAndAMetreEndsThePieceBeforeIt)
+{
+    for (const bool beginsWithMetre : {true, false}) {
+        sources.clear();
+        map = {};
+        for (const char* title : {"Waltz", "Song"}) {
+            CSystemManager& bars = AddSource(title, 1, {{"Flute", "1:77"}});
+            CEditTransaction& edit = sources.back()->GetTransaction();
+            CTextChunk& text = *CTextChunk::Insert(edit, *bars.GetStaff(0)->GetMeasure(0), 0);
+            text.SetTextData(TextData(title, 0));
+            text.SetPitch(HeightAt(40));
+            if (beginsWithMetre)
+                bars.GetFirstSystem()->SetTimeSignatureWithUndo(edit, 3, 4);
+        }
+        Read();
+        JoinAll();
+        EXPECT_EQ(Build().GetFirstSystem()->GetEndBarline()->GetKind() == CBarlineChunk::Final, beginsWithMetre)
+            << "Else the words may be those that stand over each page.";
+    }
+}
+
 TEST_F(ScoreStructure, ALaterPieceIsAsLoudAsBefore)
 {
     for (const char* title : {"I", "II"})

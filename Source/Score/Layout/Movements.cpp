@@ -58,11 +58,13 @@ bool MayBeTitle(const CTextChunk& text)
     return text.StandsInHeader() && HasLetters(words) && !NamesMovement(words) && !IsTextForAll(words, false);
 }
 
+bool HasTitleAbove(const CSystem& bar) { return HasText(bar, MayBeTitle); }
+
 bool BeginsTitledPiece(const CSystem& bar)
 {
     const CBarlineChunk& barline = *bar.GetStartBarline();
     const bool isPlain = barline.GetKind() <= CBarlineChunk::Single && barline.GetJumps().empty();
-    return !isPlain && HasText(bar, MayBeTitle) && BeginsMovement(bar);
+    return !isPlain && HasTitleAbove(bar) && BeginsMovement(bar);
 }
 
 bool AlwaysBeginsLine(const CSystem& bar)
@@ -83,8 +85,8 @@ bool BeginsMovement(const CSystem& bar)
     // Scanned pages have running heads, which look like titles in styles of their own.
     const bool mayBeginWithTitle = !bar.GetPart().pageSetup.FollowsScan();
     return kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat ||
-           (leadsBack && (HasText(bar, IsHeadingOfPiece) || HasNumberAndTempo(bar) ||
-                          (mayBeginWithTitle && HasText(bar, MayBeTitle))));
+           (leadsBack &&
+            (HasText(bar, IsHeadingOfPiece) || HasNumberAndTempo(bar) || (mayBeginWithTitle && HasTitleAbove(bar))));
 }
 
 bool EndsWithinMovement(const ScorePage& page)

@@ -23,6 +23,7 @@ bool IsHeadingOfPiece(const CTextChunk& text);
 /// Those that were read from a page have styles of their own. The movements of a work only have their numbers and
 /// names.
 bool MayBeTitle(const CTextChunk& text);
+bool HasTitleAbove(const CSystem& bar); ///< Whatever barline stands before it.
 
 /// Returns whether somebody wants a new page behind this one although the movement goes on.
 bool EndsWithinMovement(const ScorePage& page);

@@ -13,6 +13,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/ControlHandover.h"
@@ -679,6 +680,8 @@ private:
             mark->ChangeWithUndo(transaction, tempo.beatUnit, tempo.dots, tempo.beatsPerMinute);
             mark->SetShownWithUndo(transaction, false);
         }
+        if (firstBar > 0 && HasTitleAbove(bar) && PrintsMetre(*first->source->GetManager().GetFirstSystem()))
+            EndPieceBefore(bar);
         if (HasTitleOfScore(*first) && std::all_of(pieces.begin(), pieces.end(), [&](const Piece& piece) {
                 return piece.firstBar > firstBar || HasTitleOfScore(piece);
             }))
@@ -696,6 +699,12 @@ private:
             part.showTitle = part.showComposer = false;
         else if (hasTitle || hasComposer)
             EndPieceBefore(bar);
+    }
+
+    /// A scanned page begins a piece when it does. Else the words at its head are those that stand over each page.
+    static bool PrintsMetre(const CSystem& firstBar)
+    {
+        return firstBar.BeginsTimeSignature() && !firstBar.GetTimeSignature()->IsHidden();
     }
 
     bool HasTitleOfScore(const Piece& piece) const
