@@ -204,6 +204,22 @@ TEST_F(PasteTest, AMordentKeepsItsOtherNoteOnAnotherInstrument)
     EXPECT_EQ(marksOf(1).GetArticulations().upperAccidental, CNoteChunk::Natural) << "B with C natural, in D major";
 }
 
+TEST_F(PasteTest, AMordentKeepsItsOtherNoteInAnotherKey)
+{
+    BuildPart(1, 2);
+    Measure(0, 1).SetKeySignatureWithUndo(building, 2, false);
+    AddNote(Measure(0, 0), MeasureWidth / 4, duration::Quarter, 4); // B, with C
+    StemArticulations marks;
+    marks.mordent = 1;
+    Measure(0, 0).CollectVerticalEvents().front()->CollectStems().front()->ChangeStemArticulations(building, marks);
+    Measure(0, 0).SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.PasteMeasures(Measure(0, 1), edit, true);
+    const CStemChunk& copy = *Measure(0, 1).CollectVerticalEvents().front()->CollectStems().front();
+    EXPECT_EQ(copy.GetArticulations().upperAccidental, CNoteChunk::Natural) << "The key has C sharp.";
+}
+
 TEST_F(PasteTest, BarsBehindTheEndHaveTheLinesOfTheirStaff)
 {
     for (const bool insert : {true, false}) {

@@ -161,8 +161,8 @@ void KeepSoundingPitch(CEditTransaction& transaction, CStaff& from, CStaff& to, 
                 const int semitones = FindWrittenShift(from, to, stem->GetVoice(), context);
                 if (const auto* heir = context.Find<CStemChunk>(stem->GetId()); heir != nullptr && heir->IsNonEmpty()) {
                     const int octaves = FindLostOctaves(*stem->GetNotes().back(), *heir->GetNotes().back(), context);
-                    if (semitones != 0 || octaves != 0)
-                        context.ornaments.Remember(*stem, semitones + SemitonesInOctave * octaves, *heir);
+                    // Also where nothing else changes: the key there may have another note above.
+                    context.ornaments.Remember(*stem, semitones + SemitonesInOctave * octaves, *heir);
                 }
                 for (const auto& note : stem->GetNotes()) {
                     auto* copy = context.Find<CNoteChunk>(note->GetId());
