@@ -226,21 +226,22 @@ CRect NumbersBox(const StaffGauge& staff, CRect box)
     return box;
 }
 
-/// An italic one is that of a tuplet. A heavy digit that has run into its dot is no character that an engine knows, but
-/// it can still be told from the other digits. 0 for what is no number of an ending.
-int NumberOf(const StaffGauge& staff, const SymbolResult& symbol)
+/// An italic one is that of a tuplet, unless it counts on from the one before: fat digits seem to lean where the page
+/// does. A heavy digit that has run into its dot is no character that an engine knows, but it can still be told from
+/// the other digits. 0 for what is no number of an ending.
+int NumberOf(const StaffGauge& staff, const SymbolResult& symbol, int before = 0)
 {
-    if (symbol.rect.Height() < LowestNumber * staff.space || symbol.Recognized.IsEmpty() ||
-        IsItalic(staff.image, symbol.rect))
+    if (symbol.rect.Height() < LowestNumber * staff.space || symbol.Recognized.IsEmpty())
         return 0;
-    const char first = symbol.Recognized[0];
-    if (first == 'z' || first == 'Z')
-        return 2;
-    if (first == 'I' || first == 'l' || first == 't')
-        return 1;
-    const int number =
-        first == '*' ? staff.set.ShortReader().RecognizeNumber(staff.set.pageImages, symbol.rect) : first - '0';
-    return number >= 1 && number <= HighestNumber ? number : 0;
+    const auto valueOf = [&](char first) {
+        return first == 'z' || first == 'Z'                   ? 2
+               : first == 'I' || first == 'l' || first == 't' ? 1
+               : first == '*' ? staff.set.ShortReader().RecognizeNumber(staff.set.pageImages, symbol.rect)
+                              : first - '0';
+    };
+    const int number = valueOf(symbol.Recognized[0]);
+    const bool countsOn = before > 0 && number == before + 1;
+    return number >= 1 && number <= HighestNumber && (countsOn || !IsItalic(staff.image, symbol.rect)) ? number : 0;
 }
 
 /// A text engine may pass over a heavy digit, so the first glyphs under the line are shown to the network too, except
@@ -290,9 +291,8 @@ bool HasDashBetween(const StaffGauge& staff, const CRect& first, const CRect& se
     return false;
 }
 
-void ReadEndingNumbers(const StaffGauge& staff, CEnding& ending)
+void ReadEndingNumbers(const StaffGauge& staff, const CRect& box, CEnding& ending)
 {
-    const CRect box = NumbersBox(staff, ending.rect);
     CTextOcr& reader = staff.set.ShortReader();
     reader.RecognizeBlock(staff.set.pageImages, box);
 
@@ -309,7 +309,7 @@ void ReadEndingNumbers(const StaffGauge& staff, CEnding& ending)
     };
     for (const SymbolResult& symbol : symbols)
         if (symbol.rect.left - edge < reach && symbol.rect.top - box.top < reach && standsInRow(symbol.rect))
-            if (const int number = NumberOf(staff, symbol); number > 0) {
+            if (const int number = NumberOf(staff, symbol, last); number > 0) {
                 const bool isRange = number > last && last > 0 && HasDashBetween(staff, lastRect, symbol.rect);
                 for (int one = isRange ? last : number; one <= number; ++one)
                     ending.numbers |= std::uint8_t(1 << (one - 1));
@@ -319,6 +319,33 @@ void ReadEndingNumbers(const StaffGauge& staff, CEnding& ending)
             }
     if (ending.numbers != 0)
         ending.numbersRect.right += staff.space; // the dot
+}
+
+void ReadEndingNumbers(const StaffGauge& staff, CEnding& ending)
+{
+    ReadEndingNumbers(staff, NumbersBox(staff, ending.rect), ending);
+}
+
+/// The columns of an upright stroke right behind the end of an ending that is as high as its hook.
+std::optional<Span> FindHookBehind(const StaffGauge& staff, const CRect& ending)
+{
+    const int y = ending.Center().y, slack = staff.space / 3;
+    const auto isHook = [&](int x) {
+        const Run run = staff.image.ColumnRunAt(x, y);
+        return run.black && std::abs(run.start - ending.top) <= slack && std::abs(run.end - ending.bottom) <= slack;
+    };
+    int x = ending.right - slack;
+    const int last = ending.right + staff.space;
+    while (x < last && !isHook(x)) // that of the ending itself
+        ++x;
+    while (x < last && staff.image.IsBlack(x, y))
+        ++x;
+    while (x < last && !isHook(x))
+        ++x;
+    int end = x;
+    while (staff.image.IsBlack(end, y))
+        ++end;
+    return x < last && end - x <= slack ? std::optional(Span{x, end}) : std::nullopt;
 }
 
 } // namespace
@@ -385,6 +412,26 @@ void CLongSymbolRecognizer::TakeEnding(const EndingLine& found)
     const bool isOfNotes = ending.hasStartHook && BeginsWithNote(staff, ending);
     if (ending.numbers != 0 || !(found.isInPieces || isOfNotes))
         endings.push_back(ending);
+}
+
+void CLongSymbolRecognizer::FindEndingsWithoutLine()
+{
+    for (const CEnding& before : std::vector<CEnding>(endings)) {
+        const StaffGauge staff(set, before.staff);
+        const auto isNext = [&](const CEnding& other) {
+            return other.staff == before.staff && std::abs(other.rect.left - before.rect.right) <= 2 * staff.space;
+        };
+        const auto hook = before.hasEndHook && std::none_of(endings.begin(), endings.end(), isNext)
+                              ? FindHookBehind(staff, before.rect)
+                              : std::nullopt;
+        if (!hook)
+            continue;
+        const int right = hook->first + NarrowestEnding * staff.noteWidth;
+        CEnding ending{before.staff, {hook->first, before.rect.top, right, before.rect.bottom}, {}, 0, true, false};
+        ReadEndingNumbers(staff, {hook->end + 1, before.rect.top, right, before.rect.bottom + staff.space / 4}, ending);
+        if (ending.numbers > before.numbers)
+            endings.push_back(ending);
+    }
 }
 
 } // namespace vx

@@ -219,6 +219,7 @@ void CLongSymbolRecognizer::FindOnPage()
         TryAllSeeds(staves[i], ofStaff);
         FindNoteheadTies(staves[i]);
     }
+    FindEndingsWithoutLine();
     for (size_t i = 0; i < staves.size(); ++i) // A slur between the hands may reach up to the staff above them.
         for (size_t other = i + 1; other < std::min(i + 3, staves.size()); ++other)
             JoinStrokesBetweenStaves(staves[i], strokes[i], strokes[other]);

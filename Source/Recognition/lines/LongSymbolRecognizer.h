@@ -124,6 +124,8 @@ private:
     static std::optional<CArcheInfo> FindHairpin(const StaffGauge& staff, const CRect& seed, CArcheInfo::Kind kind);
     static std::optional<EndingLine> FindEndingLine(const StaffGauge& staff, const CRect& seed);
     void TakeEnding(const EndingLine& found);
+    /// Of the last ending some printers show only the hook and the number, right behind the one before.
+    void FindEndingsWithoutLine();
 
     // TupletFinders.cpp
     void FindBeamGroupTuplets();

@@ -1,6 +1,6 @@
 // The rules of the finders, on drawn lines.
 
-#include "Recognition/DrawnPage.h"
+#include "Recognition/PageNetworks.h"
 #include "Recognition/ReadingOcr.h"
 #include "Recognition/beams/BeamStemRun.h"
 #include "Recognition/lines/StaffGauge.h"
@@ -350,6 +350,59 @@ TEST_F(LongSymbols, EndingsUnderOneLinePartAtABarlineAlsoWithoutTheirNumbers)
     for (const CEnding& each : Find().Endings())
         found.emplace_back(each.rect.left, each.rect.right);
     EXPECT_THAT(found, testing::UnorderedElementsAre(std::pair(100, 396), std::pair(406, 700), std::pair(700, 1001)));
+}
+
+TEST_F(LongSymbols, NumbersOfAnEndingThatCountOnMayLean)
+{
+    const std::vector<std::string> numbers = {".........................##....................####........",
+                                              "..###..................######.................######.......",
+                                              "#####.................########...............#...####......",
+                                              ".####.................#...####...................####......",
+                                              ".####......................###...................####......",
+                                              ".####......................###...................###.......",
+                                              ".####......................###..................####.......",
+                                              ".####......................##..................######......",
+                                              ".####.....................##....................#####......",
+                                              ".####.....................##......................####.....",
+                                              ".####....................#.........................###.....",
+                                              ".####...................#..........................###.....",
+                                              ".####...................#.........#................##....#.",
+                                              ".####.....###..........########..###........##.....##...###",
+                                              ".####.....####........#########..###........####..##....###",
+                                              ".#####....###........#########...###........######......###",
+                                              ".####......#..............................................."};
+    Bracket({100, 120, 400, 0}, 50, 50);
+    for (int row = 0; row < int(numbers.size()); ++row)
+        for (int column = 0; column < int(numbers[row].size()); ++column)
+            if (numbers[row][column] == '#')
+                page.Fill({CPoint(112 + 2 * column + (column > 45 ? 5 - row / 3 : 0), 128 + 2 * row), CSize(2, 2)});
+    PageNetworks digits(page);
+    set.engine = &digits;
+    ASSERT_EQ(Find().Endings().size(), 1U);
+    EXPECT_EQ(set.longSymbols.Endings()[0].numbers, 0b111);
+}
+
+TEST_F(LongSymbols, TheLastEndingMayHaveNoLineButAHookAndItsNumber)
+{
+    const std::vector<std::string> four = {
+        "........#.......", ".......###......", "......####......", ".....#####......", ".....#####......",
+        "....#.####......", "...#..####......", "...#..####......", "..#...####......", ".#....####......",
+        ".#########......", "###########.....", ".##########.....", "......####...###", "......####..####",
+        "......####...###", ".......##.....#."};
+    Bracket({100, 120, 400, 0}, 40, 40);
+    for (const int hook : {408, 808}) { // the second one stands alone
+        page.Fill({hook, 120, hook + 2, 160});
+        for (int row = 0; row < int(four.size()); ++row)
+            for (int column = 0; column < int(four[row].size()); ++column)
+                if (four[row][column] == '#')
+                    page.Fill({CPoint(hook + 12 + 2 * column, 125 + 2 * row), CSize(2, 2)});
+    }
+    PageNetworks digits(page);
+    set.engine = &digits;
+    std::vector<std::pair<int, int>> found;
+    for (const CEnding& each : Find().Endings())
+        found.emplace_back(each.rect.left, each.numbers);
+    EXPECT_THAT(found, ElementsAre(std::pair(100, 0), std::pair(408, 8)));
 }
 
 TEST_F(LongSymbols, BetweenStavesThatShareTheirBarlinesStandsNoEnding)
