@@ -25,6 +25,7 @@
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/Movements.h"
+#include "Score/Layout/NotesOfSigns.h"
 #include "Score/Layout/SignsBesideNotes.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -674,6 +675,7 @@ void ScoreClipboard::PasteBars(CPart& target, int barIndex, CEditTransaction& tr
 void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& transaction) const
 {
     const EditLevel level(transaction, undo::Paste);
+    const NotesOfSigns notes(*target.GetScore());
     PasteContext context;
     context.options = options;
     context.heldNotes = heldNotes;
@@ -737,6 +739,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
         SpacePastedBars(transaction, target, barIndex, end);
     tables.DropUnusedInstruments();
     tables.DropUnusedTextStyles();
+    notes.Keep(transaction, *target.GetScore());
 }
 
 void ScoreClipboard::PasteIntoStaff(CStaff& target, CEditTransaction& transaction, const PasteOptions& howToPaste,

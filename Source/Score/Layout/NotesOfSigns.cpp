@@ -53,6 +53,13 @@ const CVerticalEventChunk* FindNext(const CMeasure& measure, int32_t position)
     return next == events.end() ? nullptr : *next;
 }
 
+/// Otherwise no sign stands at a note yet.
+bool IsLaidOut(const CMeasure& measure)
+{
+    const CVerticalEventChunk* first = measure.GetNextVerticalEvent(nullptr);
+    return first != nullptr && measure.FindEventOfSign(first->GetPosition()) != nullptr;
+}
+
 int32_t IdOf(const CVerticalEventChunk* event) { return event == nullptr ? 0 : event->GetId(); }
 
 } // namespace
@@ -60,9 +67,10 @@ int32_t IdOf(const CVerticalEventChunk* event) { return event == nullptr ? 0 : e
 NotesOfSigns::NotesOfSigns(const CScore& score)
 {
     ForEachMeasure(score, [&](const CMeasure& measure) {
+        const bool isLaidOut = IsLaidOut(measure);
         for (const auto& sign : measure.GetChunks()) {
             const int32_t position = sign->GetPosition();
-            if (IsPlayed(*sign))
+            if (isLaidOut && IsPlayed(*sign))
                 signs[sign->GetId()] = {IdOf(measure.FindEventOfSign(position)), IdOf(FindNext(measure, position))};
         }
     });
@@ -98,6 +106,8 @@ int32_t NotesOfSigns::FindPosition(const CMeasure& measure, const CMeasureChunk&
         return found == events.end() ? nullptr : *found;
     };
     const CVerticalEventChunk* own = find(wanted.own);
+    if (own == nullptr && wanted.own != 0 && present == nullptr) // Its note has gone, and the sign came to another one.
+        own = measure.FindNearestVerticalEvent(position, 0);
     if (own != nullptr && measure.FindEventOfSign(own->GetPosition()) == own) {
         int32_t distance = position - own->GetPosition();
         while (std::abs(distance) > 1 && measure.FindEventOfSign(own->GetPosition() + distance) != own)

@@ -9,6 +9,7 @@
 #include "Score/Edits/VoicesOfPlayer.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/LineRefill.h"
+#include "Score/Layout/NotesOfSigns.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -169,6 +170,7 @@ void StaffChoices::Apply(CEditTransaction& transaction, SystemLine& line) const
 {
     const CSystem& firstBar = line.FirstBar();
     CPart& part = firstBar.GetPart();
+    const NotesOfSigns notes(*part.GetScore());
     ApplyNames(transaction, part);
     if (m_bApplyVisibility) {
         EditWholeLines(transaction, part, [&] {
@@ -176,6 +178,7 @@ void StaffChoices::Apply(CEditTransaction& transaction, SystemLine& line) const
             ApplyVisibility(transaction, *part.FindSystemLineOfBar(firstBar), scope);
             renewal.Run(transaction);
         });
+        notes.Keep(transaction, *part.GetScore());
     }
 }
 

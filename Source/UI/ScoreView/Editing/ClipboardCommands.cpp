@@ -10,6 +10,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/NotesOfSigns.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -42,8 +43,10 @@ void DeleteSelection(ScoreContext& context)
 {
     {
         const EditLevel step(context.GetTransaction(), undo::DeleteSelection);
+        const NotesOfSigns notes(context.GetScore());
         for (const auto& part : context.GetScore().GetParts())
             part->DeleteSelection(context.GetTransaction());
+        notes.Keep(context.GetTransaction(), context.GetScore());
     }
     context.ClearSelection(true);
     context.GetScore().RelayoutParts();
@@ -117,11 +120,14 @@ void PasteAtPoint(CEditTransaction& transaction, MeasurePosition place, bool rep
         return;
     const EditLevel step(transaction, undo::Paste);
     LayoutRenewal renewal(place.measure->GetStaff().GetPart());
+    CScore& score = place.measure->GetScore();
+    const NotesOfSigns notes(score);
     if (clipboard.HoldsWholeMeasures())
         clipboard.PasteMeasures(*place.measure, transaction, replace);
     else
         clipboard.Paste(*place.measure, place.position, transaction, replace);
     renewal.RunNearby(transaction);
+    notes.Keep(transaction, score);
 }
 
 /// Such a rest stands in the middle of its measure, which says nothing of the time there.
