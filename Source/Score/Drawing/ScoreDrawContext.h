@@ -127,6 +127,10 @@ public:
     /// The preference is the flag of the neighbouring staff that takes over as soon as y leaves the own one, or 0.
     int PositionOfDeviceY(int y, bool allowNeighbour, int preference = 0) const;
     int FinePositionOfDeviceY(int y, bool allowNeighbour, int preference = 0) const;
+    /// For the head of a note that is dragged, from its present height. It comes home, or to a staff of the same
+    /// player, as soon as that is much nearer, as at its first ledger line. The flags of such staves are given. Before
+    /// it comes to another player, it may reach up to the lines there.
+    int HeightOfDraggedHead(int y, int from, int otherHands) const;
     HeightOnPage HeightOfDeviceY(int y, bool nearestStep = false) const;
     int LinePositionOfDeviceY(int y) const;                  ///< of the nearest line
     int LyricLineY(int height, int line, int eighths) const; ///< the top of a verse, raised by eighths of its height
@@ -145,6 +149,7 @@ private:
     };
     PlaceOnStaff FindStaffOfPosition(int position) const;
     double PixelsPerStep(const StaffLineRecord& staff) const;
+    bool HasNeighbour(int flag) const;
     int NearestStep(const StaffLineRecord& staff, int y, int stride) const;
     int HeightNearPosition(int position, int y) const;
     void MoveCanvasOriginPast(const PagePlacement& placement);

@@ -95,6 +95,14 @@ double ScoreDrawContext::InkYOfHeight(int height) const
     return InkYOfPosition(PositionOf(height)) - step * FractionOf(height) / HeightOfStep;
 }
 
+/// Only the staves right beside it in the same line of music are neighbours.
+bool ScoreDrawContext::HasNeighbour(int flag) const
+{
+    const StaffLineRecord &own = GetStaffRecord(), &other = FindStaffOfPosition(flag).record;
+    return flag == PositionOnStaffAbove ? !own.isFirst && other.staffNumber + 1 + own.ossiasAbove == own.staffNumber
+                                        : !own.isLast && other.staffNumber == own.staffNumber + 1 + own.ossiasBelow;
+}
+
 int ScoreDrawContext::PositionOfDeviceY(int y, bool allowNeighbour, int preference) const
 {
     const StaffLineRecord& own = GetStaffRecord();
@@ -102,20 +110,41 @@ int ScoreDrawContext::PositionOfDeviceY(int y, bool allowNeighbour, int preferen
     if (!allowNeighbour || !HasCurrentStaff())
         return ownStep | PositionOnOwnStaff;
 
-    // Only the staves right beside it in the same line of music are neighbours.
-    const StaffLineRecord& above = FindStaffOfPosition(PositionOnStaffAbove).record;
-    if (!own.isFirst && above.staffNumber + 1 + own.ossiasAbove == own.staffNumber) {
-        const int step = NearestStep(above, y, 1);
+    if (HasNeighbour(PositionOnStaffAbove)) {
+        const int step = NearestStep(FindStaffOfPosition(PositionOnStaffAbove).record, y, 1);
         if ((preference == PositionOnStaffAbove && ownStep > TopLine) || step > ReferenceStep)
             return step | PositionOnStaffAbove;
     }
-    const StaffLineRecord& below = FindStaffOfPosition(PositionOnStaffBelow).record;
-    if (!own.isLast && below.staffNumber == own.staffNumber + 1 + own.ossiasBelow) {
-        const int step = NearestStep(below, y, 1);
+    if (HasNeighbour(PositionOnStaffBelow)) {
+        const int step = NearestStep(FindStaffOfPosition(PositionOnStaffBelow).record, y, 1);
         if ((preference == PositionOnStaffBelow && ownStep < ReferenceStep) || step < TopLine)
             return step | PositionOnStaffBelow;
     }
     return ownStep | PositionOnOwnStaff;
+}
+
+int ScoreDrawContext::HeightOfDraggedHead(int y, int from, int otherHands) const
+{
+    const auto positionOn = [&](int flag) { return NearestStep(FindStaffOfPosition(flag).record, y, 1) | flag; };
+    const auto distanceTo = [&](int flag) {
+        const int step = StepOf(positionOn(flag));
+        return std::max({step - TopLine, ReferenceStep - step, 0});
+    };
+    const int present = StaffFlagOf(PositionOf(from));
+    const auto attracts = [&](int flag) {
+        if (flag != PositionOnOwnStaff && (!HasCurrentStaff() || !HasNeighbour(flag)))
+            return false;
+        if (flag == PositionOnOwnStaff || (flag & otherHands) != 0)
+            return 2 * distanceTo(flag) < distanceTo(present);
+        const int step = StepOf(positionOn(flag));
+        return flag == PositionOnStaffAbove ? step > ReferenceStep : step < TopLine;
+    };
+    int nearest = present;
+    for (const int flag : {PositionOnOwnStaff, PositionOnStaffAbove, PositionOnStaffBelow}) {
+        if (attracts(flag) && distanceTo(flag) < distanceTo(nearest))
+            nearest = flag;
+    }
+    return HeightNearPosition(positionOn(nearest), y);
 }
 
 int ScoreDrawContext::FinePositionOfDeviceY(int y, bool allowNeighbour, int preference) const

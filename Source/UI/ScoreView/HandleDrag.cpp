@@ -112,6 +112,20 @@ bool HandleDrag::Begin(const ViewPosition& position, bool draggedInAllLines)
     return true;
 }
 
+/// Returns the flags of the neighbouring staves that the player of this one has, too.
+static int32_t FindOtherHands(const StaffLine& staffLine)
+{
+    const auto& lines = staffLine.GetSystemLine().GetStaffLines();
+    const int index = staffLine.GetSystemLine().IndexOfStaffLine(staffLine);
+    const auto flagOf = [&](int neighbour, int32_t flag) {
+        const bool isThere = neighbour >= 0 && neighbour < static_cast<int>(lines.size());
+        return isThere && lines[static_cast<size_t>(neighbour)]->GetStaff().IsInGrandStaffWith(staffLine.GetStaff())
+                   ? flag
+                   : 0;
+    };
+    return flagOf(index - 1, PositionOnStaffAbove) | flagOf(index + 1, PositionOnStaffBelow);
+}
+
 bool HandleDrag::MoveTo(const ViewPosition& position)
 {
     StaffLine* staffLine = context.GetCurrentStaffLine();
@@ -126,6 +140,8 @@ bool HandleDrag::MoveTo(const ViewPosition& position)
     drawContext.SetCurrentStaff(staffLine);
     const int height = [&] {
         const PrintedHeights heights(drawContext, handle->GetChunk());
+        if (handle->GetChunk().tag == tags::Note)
+            return drawContext.HeightOfDraggedHead(position.device.y, handle->y, FindOtherHands(*staffLine));
         return drawContext.FinePositionOfDeviceY(position.device.y, (handle->value & PaintItem::Vertically) != 0,
                                                  handle->y & HeightFlags);
     }();

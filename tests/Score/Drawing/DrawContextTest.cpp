@@ -204,6 +204,21 @@ TEST_F(DrawContextTest, FindsThePositionThatItDrawsAtEachY)
         }
         const int justAbove = context.DeviceYOfPosition(NotePositionAt(10));
         EXPECT_NE(context.PositionOfDeviceY(justAbove, true, PositionOnStaffAbove) & PositionOnStaffAbove, 0);
+
+        const int overStaff = NotePositionAt(10), underOther = PositionOnStaffAbove + ReferenceStep - 2;
+        const std::tuple<int, int, int, int> drags[] = {
+            // from where to where, the staves of the player, and where the head comes to stand
+            {underOther, overStaff, 0, overStaff},
+            {overStaff, underOther, PositionOnStaffAbove, underOther},
+        };
+        for (const auto& [from, to, hands, wanted] : drags) {
+            const int y = context.DeviceYOfPosition(to);
+            EXPECT_EQ(context.HeightOfDraggedHead(y, from * HeightOfStep, hands) / HeightOfStep, wanted) << zoom;
+        }
+        const int high = context.DeviceYOfPosition(underOther);
+        EXPECT_EQ(StaffFlagOf(context.HeightOfDraggedHead(high, overStaff * HeightOfStep, 0) / HeightOfStep),
+                  PositionOnOwnStaff)
+            << "a high note below another player";
     }
 }
 
