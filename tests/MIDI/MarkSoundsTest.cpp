@@ -289,6 +289,8 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsTemposAndVelocities)
          "0:100 0:80 120:30 240:80 480:100"},
         {"ritardando", [&] { slowDown(2, 4, 55); }, status::Meta,
          "0:100 300:95 360:90 420:85 480:80 540:75 600:70 660:65 720:60 780:55 840:100"},
+        {"ritardandos that begin one after the other", [&] { slowDown(1, 3, 55), slowDown(2, 4, 80); }, status::Meta,
+         "0:100 192:95 264:90 336:85 408:80 480:75 552:70 624:65 696:60 768:55 840:100"},
         {"a ritardando to a fermata", [&] { slowDown(2, 4, 55), fermata(*heads[4], 50); }, status::Meta,
          "0:100 300:95 360:90 420:85 480:80 540:75 600:35 840:100"},
         {"a ritardando to a new tempo", [&] { slowDown(0, 2, 10), tempoMark(1, 144); }, status::Meta,

@@ -12,6 +12,7 @@
 #include "Score/Staff.h"
 #include "Score/System.h"
 
+#include <algorithm>
 #include <map>
 
 namespace vx {
@@ -94,7 +95,6 @@ public:
     std::vector<std::pair<Moment, int32_t>> wanted;
 };
 
-/// Goes from one percentage of the tempo to another in nine steps. With the tenth the stated tempo is back.
 class CMidiAccelerando : public TempoGroup
 {
 public:
@@ -102,25 +102,6 @@ public:
         : TempoGroup(Kind::Accelerando, start, end), beginPercent(line.GetBeginValue()), endPercent(line.GetEndValue())
     {}
 
-    void AddTo(TempoLine& tempos, const TempoLine& stated)
-    {
-        const int32_t span = std::min(end.GetTime(), end.measure->GetSystem().GetEndTime()) - start.GetTime();
-        const int32_t step = span / AccelerandoSteps;
-        const int64_t first = int64_t{stated.GetBpmAt(start)} * beginPercent / 100;
-        const int64_t change = int64_t{stated.GetBpmAt(start)} * endPercent / 100 - first;
-        if (step <= 0 || change == 0)
-            return;
-        for (int32_t passed = step; passed <= span; passed += step) {
-            const bool isLast = passed + step > span;
-            const Moment moment = FindMoment(start.GetTime() + passed, isLast ? AtBarline::Earlier : AtBarline::Later);
-            if (stated.count(moment) == 0) {
-                tempos[moment] = isLast ? Tempo{stated.GetMicrosecondsAt(moment), this}
-                                        : TempoOfBpm(first + passed * change / (span - step), this);
-            }
-        }
-    }
-
-private:
     Moment FindMoment(int32_t time, AtBarline side) const
     {
         CMidiMeasure* measure = home.GetTrack().GetMeasureInSystem(time, side);
@@ -130,6 +111,75 @@ private:
     const int32_t beginPercent;
     const int32_t endPercent;
 };
+
+/// The tempo goes from one percentage to another in nine steps. With the tenth the stated tempo is back. A singer's
+/// "rit." may begin before that of the pianist: where such lines overlap, they are one change.
+class TempoPassage
+{
+public:
+    explicit TempoPassage(CMidiAccelerando& line) : lines{&line}, last(&line), endPercent(line.endPercent) {}
+
+    /// The lines must come in the order of their starts. Returns false for one that is no part of this change.
+    bool Join(CMidiAccelerando& line)
+    {
+        const bool getsFaster = endPercent > lines.front()->beginPercent;
+        if (!(line.start < last->end) || getsFaster != (line.endPercent > line.beginPercent))
+            return false;
+        lines.push_back(&line);
+        last = last->end < line.end ? &line : last;
+        endPercent = getsFaster ? std::max(endPercent, line.endPercent) : std::min(endPercent, line.endPercent);
+        return true;
+    }
+
+    void AddTo(TempoLine& tempos, const TempoLine& stated) const
+    {
+        const Moment &start = lines.front()->start, &end = last->end;
+        const int32_t span = std::min(end.GetTime(), end.measure->GetSystem().GetEndTime()) - start.GetTime();
+        const int32_t step = span / AccelerandoSteps;
+        const int64_t first = int64_t{stated.GetBpmAt(start)} * lines.front()->beginPercent / 100;
+        const int64_t change = int64_t{stated.GetBpmAt(start)} * endPercent / 100 - first;
+        if (step <= 0 || change == 0)
+            return;
+        for (int32_t passed = step; passed <= span; passed += step) {
+            const bool isLast = passed + step > span;
+            const Moment moment =
+                last->FindMoment(start.GetTime() + passed, isLast ? AtBarline::Earlier : AtBarline::Later);
+            if (stated.count(moment) == 0) {
+                TempoGroup* owner = FindLineAt(moment);
+                tempos[moment] = isLast ? Tempo{stated.GetMicrosecondsAt(moment), owner}
+                                        : TempoOfBpm(first + passed * change / (span - step), owner);
+            }
+        }
+    }
+
+private:
+    /// Each line has events only in its own bars.
+    CMidiAccelerando* FindLineAt(const Moment& moment) const
+    {
+        const auto line = std::find_if(lines.begin(), lines.end(), [&](const CMidiAccelerando* each) {
+            return !(moment < each->start) && !(each->end < moment);
+        });
+        return line == lines.end() ? last : *line;
+    }
+
+    std::vector<CMidiAccelerando*> lines;
+    CMidiAccelerando* last; ///< the one that ends last
+    int32_t endPercent;
+};
+
+void AddTempoPassages(TempoLine& tempos, std::vector<CMidiAccelerando*> lines, const TempoLine& stated)
+{
+    std::stable_sort(lines.begin(), lines.end(),
+                     [](const CMidiAccelerando* a, const CMidiAccelerando* b) { return a->start < b->start; });
+    std::vector<TempoPassage> passages;
+    for (CMidiAccelerando* line : lines) {
+        const bool isSwitchedOff = line->endPercent == line->beginPercent;
+        if (!isSwitchedOff && (passages.empty() || !passages.back().Join(*line)))
+            passages.emplace_back(*line);
+    }
+    for (const TempoPassage& passage : passages)
+        passage.AddTo(tempos, stated);
+}
 
 /// Slows the tempo down for as long as its chord or rest lasts.
 class CMidiFermata : public TempoGroup
@@ -250,10 +300,12 @@ void RenderTempoGroups(CMidiPart& part)
 
     const TempoLine stated = CollectStatedTempos(part);
     TempoLine moving = stated;
+    std::vector<CMidiAccelerando*> lines;
     for (TempoGroup* group : groups) {
         if (group->GetKind() == CMidiNoteGroup::Kind::Accelerando)
-            static_cast<CMidiAccelerando*>(group)->AddTo(moving, stated);
+            lines.push_back(static_cast<CMidiAccelerando*>(group));
     }
+    AddTempoPassages(moving, std::move(lines), stated);
     TempoLine tempos = moving;
     for (const std::vector<CMidiFermata*>& fermatas : fermatasOfBars)
         AddFermatas(tempos, fermatas, moving);
