@@ -101,6 +101,21 @@ protected:
             emit list.itemDelegate()->closeEditor(&editor);
         };
     }
+    /// From the list of the cell
+    static Reply ChooseName(int row, const char* text)
+    {
+        return [=](QWidget& window) {
+            auto& list = Find<QTreeWidget>(window, "listWidget");
+            list.setCurrentItem(list.topLevelItem(row));
+            list.editItem(list.topLevelItem(row), 0);
+            auto& editor = *static_cast<QComboBox*>(list.itemWidget(list.topLevelItem(row), 0));
+            editor.showPopup();
+            editor.view()->setCurrentIndex(editor.model()->index(editor.findText(QLatin1String(text)), 0));
+            QTest::keyClick(editor.view(), Qt::Key_Return);
+            emit list.itemDelegate()->commitData(&editor);
+            emit list.itemDelegate()->closeEditor(&editor);
+        };
+    }
     /// The window that it opens gets the next reply.
     static void Ok(QWidget& window)
     {
@@ -496,23 +511,26 @@ TEST_F(SystemManagerTest, ThePartOfASinglePlayerIsRenamedWithHisStaff)
     }
 }
 
-TEST_F(SystemManagerTest, AStaffGetsTheInstrumentThatHasItsNameSinceWhenTheNameIsTypedAgain)
+TEST_F(SystemManagerTest, AStaffGetsTheInstrumentThatHasItsNameSinceWhenTheNameIsGivenAgain)
 {
-    Score().instrumentTable.InitBuiltIn();
-    CStaff& staff = *Bars().GetStaff(0);
-    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Viola"), TypeInCell(0, 0, "Liuto"), Ok});
     constexpr int ViolaSound = 41, SteelGuitar = 25;
-    ASSERT_EQ(staff.GetVoiceProgram(0), ViolaSound);
-    InstrumentEntry& entry = Score().instrumentTable.entries.emplace_back();
-    entry.name = "Liuto";
-    entry.program = SteelGuitar;
-    entry.transposition = -12;
+    CStaff& staff = *Bars().GetStaff(0);
+    for (const auto& [way, giveAgain] :
+         {std::pair("typed", TypeInCell(0, 0, "Liuto")), {"chosen", ChooseName(0, "Liuto")}}) {
+        Score().instrumentTable.InitBuiltIn();
+        RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Viola"), TypeInCell(0, 0, "Liuto"), Ok});
+        ASSERT_EQ(staff.GetVoiceProgram(0), ViolaSound);
+        InstrumentEntry& entry = Score().instrumentTable.entries.emplace_back();
+        entry.name = "Liuto";
+        entry.program = SteelGuitar;
+        entry.transposition = -12;
 
-    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, ""), Ok});
-    EXPECT_EQ(staff.GetVoiceProgram(0), ViolaSound) << "nothing was typed";
-    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Liuto"), Ok});
-    EXPECT_EQ(staff.GetVoiceProgram(0), SteelGuitar);
-    EXPECT_EQ(staff.GetVoiceInstrument(0).GetTranspose(), -12);
+        RunOnLine(SystemManager, 0, {TypeInCell(0, 0, ""), Ok});
+        EXPECT_EQ(staff.GetVoiceProgram(0), ViolaSound) << "nothing was typed";
+        RunOnLine(SystemManager, 0, {giveAgain, Ok});
+        EXPECT_EQ(staff.GetVoiceProgram(0), SteelGuitar) << way;
+        EXPECT_EQ(staff.GetVoiceInstrument(0).GetTranspose(), -12) << way;
+    }
 }
 
 TEST_F(SystemManagerTest, PendingChangesDoNotTakeBackWhatWasDoneToTheInstruments)

@@ -79,8 +79,9 @@ public:
             box->setInsertPolicy(QComboBox::NoInsert);
             box->setCompleter(nullptr); // "Violin" is a name, too, not only the beginning of "Violin I".
             box->lineEdit()->setMaxLength(LongestStaffName);
-            const auto isChosen = [box] { box->lineEdit()->setModified(true); };
-            QObject::connect(box->view(), &QAbstractItemView::pressed, box, isChosen);
+            // Choosing an item puts its text in, which counts as the program's doing.
+            const auto setChosen = [box] { box->lineEdit()->setModified(true); };
+            QObject::connect(box, QOverload<int>::of(&QComboBox::activated), box, setChosen);
         }
         return box;
     }
@@ -100,8 +101,13 @@ public:
             static_cast<QComboBox*>(editor)->setCurrentIndex(RowOf(cell).programs[cell.column() - FirstVoiceColumn]);
         else
             QStyledItemDelegate::setEditorData(editor, cell);
-        if (auto* names = cell.column() == NameColumn ? static_cast<QComboBox*>(editor) : nullptr)
+        if (auto* names = cell.column() == NameColumn ? static_cast<QComboBox*>(editor) : nullptr) {
+            // With another item the box would choose this one itself as soon as it is left.
+            names->setCurrentIndex(
+                names->findText(cell.data().toString(), Qt::MatchFixedString | Qt::MatchCaseSensitive));
+            names->setEditText(cell.data().toString());
             names->lineEdit()->selectAll();
+        }
     }
 
     void setModelData(QWidget* editor, QAbstractItemModel*, const QModelIndex& cell) const override
