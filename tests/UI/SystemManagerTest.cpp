@@ -533,6 +533,20 @@ TEST_F(SystemManagerTest, AStaffGetsTheInstrumentThatHasItsNameSinceWhenTheNameI
     }
 }
 
+TEST_F(SystemManagerTest, TwoStavesOfANameThatIsNewAmongTheInstrumentsBothGetItsOctave)
+{
+    Score().instrumentTable.InitBuiltIn();
+    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Viola"), TypeInCell(0, 0, "Liuto"), TypeInCell(1, 0, "Liuto"), Ok});
+    InstrumentEntry& entry = Score().instrumentTable.entries.emplace_back();
+    entry.name = "Liuto";
+    entry.program = 25;
+    entry.transposition = -12;
+    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Liuto"), Ok});
+    RunOnLine(SystemManager, 0, {TypeInCell(1, 0, "Liuto"), Ok});
+    for (const int staff : {0, 1})
+        EXPECT_EQ(Bars().GetStaff(staff)->GetVoiceInstrument(0).GetTranspose(), -12) << staff;
+}
+
 TEST_F(SystemManagerTest, PendingChangesDoNotTakeBackWhatWasDoneToTheInstruments)
 {
     Score().instrumentTable.InitBuiltIn();

@@ -63,13 +63,15 @@ bool IsSamePlayer(CStaff& staff, const CString& newName, int32_t newIndex)
            (!now.namesPitch || (before.namesPitch && now.transposition == before.transposition));
 }
 
-/// Where the first two trumpets sound as they are written, so does a staff that becomes the third one.
+/// Where the first two trumpets sound as they are written, so does a staff that becomes the third one. One that only
+/// has the name, and plays something else, says nothing.
 CStaff* FindOtherOfItsKind(CStaff& staff, const PrintedPlayer& player)
 {
     const InstrumentTable& instruments = staff.GetInstrumentTable();
     for (const auto& other : staff.GetManager().GetStaves()) {
         const int instrument = instruments.FindPlayer(other->GetName()).instrument;
-        if (other.get() != &staff && instrument >= 0 && instruments.DifferOnlyInPitch(instrument, player.instrument))
+        if (other.get() != &staff && instrument >= 0 && instruments.DifferOnlyInPitch(instrument, player.instrument) &&
+            other->GetVoiceProgram(0) == instruments.GetEntry(instrument).program)
             return other.get();
     }
     return nullptr;
