@@ -227,6 +227,30 @@ TEST_F(TypingTest, TheLineOfAHeldWordGoesWithTheWord)
     EXPECT_EQ(Verse(0), "..men .");
 }
 
+TEST_F(TypingTest, AVerseThatMovesUpIntoAnEmptyRowKeepsItsWords)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:48 | 1:48 | 1:r");
+    CVerticalEventChunk &last = Event(1, 2, 0), &first = Event(1, 3, 0);
+    for (const bool isClosedBefore : {true, false}) {
+        last.SetLyricTextWithUndo(Edit(), 0, "la", LyricSyllable::EndOfWord);
+        last.SetLyricTextWithUndo(Edit(), 1, "two", LyricSyllable::Hyphen);
+        first.SetLyricTextWithUndo(Edit(), 0, "la", LyricSyllable::EndOfWord);
+        if (isClosedBefore)
+            first.SetLyricTextWithUndo(Edit(), 2, "forty", LyricSyllable::EndOfWord);
+        else
+            first.DeleteLyricLine(Edit(), 1);
+        ShowScore();
+        ASSERT_NE(&LineOf(1, 2), &LineOf(1, 3));
+        Choose({PaletteLyric});
+        ClickAt(PointOf(*first.CollectNotes().front()));
+        PressKey(Qt::Key_Down);
+        PressKey(Qt::Key_Backspace);
+        PressKey(Qt::Key_Escape);
+        EXPECT_EQ(first.GetLyric(1).text.ToStdString(), isClosedBefore ? "forty" : "");
+        EXPECT_EQ(last.GetLyric(1).separator, isClosedBefore ? LyricSyllable::Hyphen : LyricSyllable::EndOfWord);
+    }
+}
+
 TEST_F(TypingTest, BehindTheLastNoteTheKeysStillKnowTheVerse)
 {
     const CVerticalEventChunk& last = Event(0, 2, 1);

@@ -706,6 +706,17 @@ bool ScoreTyping::OnLyricKey(uint32_t key, bool shift)
     return true;
 }
 
+/// Without the hyphens of a line before it.
+static size_t CountVersesOf(const StaffLine& line)
+{
+    size_t most = 0;
+    for (const CMeasure* measure : line.GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            most = std::max(most, event->GetLyrics().size());
+    }
+    return most;
+}
+
 /// Leaving a line backwards takes away the verse there when nothing is left of it.
 void ScoreTyping::BackspaceToPreviousSyllable(CVerticalEventChunk& event)
 {
@@ -714,15 +725,18 @@ void ScoreTyping::BackspaceToPreviousSyllable(CVerticalEventChunk& event)
     {
         const EditLevel step(transaction, undo::SetLyric);
         CloseEditor(false);
-        if (const LyricSyllable before = previous == nullptr ? LyricSyllable() : previous->GetLyric(verse);
-            !before.IsEmpty() && before.separator != LyricSyllable::EndOfWord)
-            previous->SetLyricTextWithUndo(transaction, verse, before.text, LyricSyllable::EndOfWord);
-
         StaffLine& line = *FindStaffLineOf(*event.GetMeasure());
         const bool leavesLine =
             previous == nullptr || !line.GetSystemLine().HasBar(previous->GetMeasure()->GetSystem());
-        if (leavesLine && line.IsLyricLineEmpty(verse))
+        const bool closesRow = leavesLine && line.IsLyricLineEmpty(verse);
+        if (closesRow)
             line.DeleteLyricLineWithUndo(transaction, verse);
+        // Where the line before has closed the row, too, its word goes on in the verse that has moved up.
+        const bool goesOn = closesRow && previous != nullptr &&
+                            CountVersesOf(line) == CountVersesOf(*FindStaffLineOf(*previous->GetMeasure()));
+        if (const LyricSyllable before = previous == nullptr ? LyricSyllable() : previous->GetLyric(verse);
+            !goesOn && !before.IsEmpty() && before.separator != LyricSyllable::EndOfWord)
+            previous->SetLyricTextWithUndo(transaction, verse, before.text, LyricSyllable::EndOfWord);
     }
     MoveLyricEditor(previous, verse, VirtualKeyEnd);
 }
