@@ -242,7 +242,7 @@ void PrintedChord::TakeInUnreadInk(int nextWord)
     }
     const int size = root.Height();
     const auto isSpeck = [&](const SymbolResult& glyph) {
-        if (IsNew(glyph))
+        if (IsNew(glyph) || IsOneOf(glyph, "-")) // the minus of a minor chord is longer
             return LongerSide(glyph.rect) < SmallestGlyph * size;
         // Close before the next name it may be what is left of a stroke.
         return IsOneOf(glyph, ".") && LongerSide(glyph.rect) < SmallestStop * size &&

@@ -246,14 +246,23 @@ TEST(PrintedChord, AnMMayHaveLostItsLastArch)
     EXPECT_EQ(name.Read(), "Gm");
 }
 
-/// Where its stroke has come off its bar, only that bar is read.
-TEST(PrintedChord, AMinusIsLowerThanItIsWide)
+TEST(PrintedChord, AMinusIsLowAndWide)
 {
-    for (const auto& [height, wanted] : {std::pair(6, "A-"), std::pair(36, "A*")}) {
+    const struct
+    {
+        int width, height;
+        const char* name;
+    } cases[] = {
+        {20, 6, "A-"},
+        {20, 36, "A*"}, // the bar of a 7, where its stroke has come off: only that bar is read
+        {4, 1, "A"},    // a speck
+    };
+    for (const auto& test : cases) {
         NameOnPage name;
         name.Add({0, 20, 30, 60}, "A", true);
-        name.Add({32, 40 - height / 2, 52, 40 + height / 2}, "-");
-        EXPECT_EQ(name.Read(), wanted);
+        const int top = 40 - test.height / 2;
+        name.Add({32, top, 32 + test.width, top + test.height}, "-");
+        EXPECT_EQ(name.Read(), test.name);
     }
 }
 
