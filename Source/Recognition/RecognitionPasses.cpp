@@ -16,6 +16,7 @@
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/Fingerings.h"
 #include "Recognition/marks/JumpSigns.h"
+#include "Recognition/marks/LateFermatas.h"
 #include "Recognition/marks/NotesInText.h"
 #include "Recognition/marks/PartNames.h"
 #include "Recognition/marks/RehearsalMarks.h"
@@ -141,6 +142,8 @@ const auto& Passes()
          }},
         {"silent measures", Stems | Rests, Rests,
          [](PageInWork& page) { FindRestsOfSilentMeasures(page.symbols, page.barlines); }},
+        {"late fermatas", Barlines | Stems | Rests, Stems | Rests,
+         [](PageInWork& page) { FindLateFermatas(page.symbols); }},
         {"worn keys", Clefs | Keys, Keys, [](PageInWork& page) { page.symbols.keySignatures.CompleteWornKeys(); }},
         {"freed signs", Everything, Dynamics | Trills | Stems | Digits,
          [](PageInWork& page) { page.leftovers = page.leftoversAhead.get(), page.leftovers->FindFreedSigns(); }},

@@ -171,8 +171,9 @@ void CLocMgrRest::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
     if (fermata == NoteMark::FermataAbove || fermata == NoteMark::FermataBelow)
         rest.fermataRect = rects[MarkIndex(fermata)];
     CRestChunk* chunk = builder.AddRest(cursor, rest.rect.left, rest.value, CountDots(rest), rest.rect);
-    if (chunk && fermata != 0)
-        chunk->SetParam(CDurationChunk::Fermata, fermata == NoteMark::FermataAbove ? -1 : 1);
+    if (chunk && (fermata != 0 || !rest.fermataRect.IsEmpty()))
+        chunk->SetParam(CDurationChunk::Fermata,
+                        rest.fermataRect.IsEmpty() || rest.fermataRect.bottom > rest.rect.Center().y ? 1 : -1);
 }
 
 bool CLocMgrRest::ContainsPoints(CPoint first, CPoint second) const

@@ -8,6 +8,7 @@
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/Fingerings.h"
+#include "Recognition/marks/LateFermatas.h"
 #include "Recognition/marks/RehearsalMarks.h"
 #include "Recognition/marks/TaperedMarks.h"
 #include "Recognition/marks/TrillTest.h"
@@ -851,6 +852,26 @@ TEST_F(DrawnMarks, AFermataHasADotUnderItsArchAndAShortSlurHasAHead)
     EXPECT_EQ(Fermatas(), NoteMark::FermataAbove);
     page.Head({500, 62});
     EXPECT_EQ(Fermatas(), 0U);
+}
+
+/// Such as that of a held chord, while the rest of another voice stands there.
+TEST_F(DrawnMarks, AFermataBetweenTwoNotesHoldsTheFirstOne)
+{
+    Arch(40);
+    page.Fill({496, 55, 505, 64});
+    page.Runs();
+    for (const int x : {300, 400, 600}) {
+        CLocStem stem = CLocStem::At({x + 23, 90, x + 26, 150});
+        stem.AddNote(CLocNote::In({{x, 140, x + 26, 160}, false, 132}, true));
+        stem.UpdateBoundRect();
+        set.StaffData(0).stems.push_back(stem);
+    }
+    FindLateFermatas(set);
+    std::vector<int> held;
+    for (const CLocStem& stem : set.StaffData(0).stems)
+        if (stem.marks == NoteMark::FermataAbove)
+            held.push_back(stem.notesRect.left);
+    EXPECT_THAT(held, testing::ElementsAre(400));
 }
 
 TEST_F(DrawnMarks, ASmallArchIsACurlOfAnotherSign)
