@@ -163,7 +163,7 @@ const auto& Passes()
         {"marks in text", Text | NoSymbols | Dynamics | Frets | Stems | Lines | Fingerings, Stems,
          [](PageInWork& page) {
              DropAccentsOnBows(page.symbols), DropMarksInText(page.symbols), DropSpecksAmongDots(page.symbols);
-             FindDotsUnderFingerings(page.symbols);
+             FindDotsUnderFingerings(page.symbols), DropDotsInFingerings(page.symbols);
          }},
         {"dynamics in words", Text | Dynamics | Trills | OctaveLines | Lines, Dynamics | Trills | ErasedPage,
          [](PageInWork& page) { DropDynamicsInWords(page.symbols); }},

@@ -105,4 +105,25 @@ void DropFingeringsOnTabNumbers(CLocMgrSet& set)
     set.fingerings.RemoveIf([&](const CLocMgr::TLocMgrData& finger) { return set.tabNumbers.IsNumber(finger.rect); });
 }
 
+void DropDotsInFingerings(CLocMgrSet& set)
+{
+    const auto liesInFinger = [&](const CRect& dot) {
+        for (int i = 0; i < set.fingerings.GetCount(); ++i)
+            if (const CRect& finger = set.fingerings.GetAt(i).rect;
+                2 * finger.Height() >= 3 * dot.Height() && MostlyOverlaps(dot, finger))
+                return true;
+        return false;
+    };
+    for (const auto& staff : set.EachStaff())
+        for (CLocStem& stem : staff->stems) {
+            bool hasDropped = false;
+            for (CLocNote& note : stem.notes)
+                if (note.dots == 1 && liesInFinger(note.dotsRect))
+                    note.dots = 0, note.dotsRect = {}, hasDropped = true;
+            if (hasDropped &&
+                std::all_of(stem.notes.begin(), stem.notes.end(), [](const CLocNote& note) { return note.dots == 0; }))
+                stem.dots = 0;
+        }
+}
+
 } // namespace vx

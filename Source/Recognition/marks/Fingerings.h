@@ -10,4 +10,7 @@ void AddFingerings(CLocMgrSet& set); ///< of those in no bracket or slur of a tu
 void DropFingeringsOnTabNumbers(CLocMgrSet& set);
 void DropFingeringsOnArcs(CLocMgrSet& set); ///< decides whether a digit over a beam is a finger or a tuplet
 
+/// What lengthens no note: a finger beside it may have passed for its dot.
+void DropDotsInFingerings(CLocMgrSet& set);
+
 } // namespace vx

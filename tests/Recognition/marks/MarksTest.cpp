@@ -854,6 +854,21 @@ TEST_F(DrawnMarks, AFermataHasADotUnderItsArchAndAShortSlurHasAHead)
     EXPECT_EQ(Fermatas(), 0U);
 }
 
+TEST_F(DrawnMarks, AFingerBesideAHeadIsNoDot)
+{
+    for (const int x : {300, 500}) {
+        CLocStem stem = CLocStem::At({x + 23, 90, x + 26, 150});
+        CLocNote note = CLocNote::In({{x, 140, x + 26, 160}, false, 132}, true);
+        note.dots = stem.dots = 1, note.dotsRect = {x + 40, 145, x + 49, 154};
+        stem.AddNote(note);
+        set.StaffData(0).stems.push_back(stem);
+    }
+    set.fingerings.AddRect(0, {339, 143, 352, 166});
+    DropDotsInFingerings(set);
+    EXPECT_EQ(set.StaffData(0).stems[0].dots, 0);
+    EXPECT_EQ(set.StaffData(0).stems[1].dots, 1);
+}
+
 /// Such as that of a held chord, while the rest of another voice stands there.
 TEST_F(DrawnMarks, AFermataBetweenTwoNotesHoldsTheFirstOne)
 {
