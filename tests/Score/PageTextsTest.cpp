@@ -347,6 +347,35 @@ TEST_F(ScannedPages, KeepTheTitlesOfAWorkWithoutItsFirstMovement)
     }
 }
 
+TEST_F(ScannedPages, LoseTheTitleOfASongThatGoesWhenTheNextOneBelowItHasItsOwn)
+{
+    for (const int bar : {2, 3}) {
+        Measure(0, bar).SetParam(CMeasure::SpaceAbove, 3 * Gap);
+        Measure(1, bar).SetParam(CMeasure::SpaceBelow, Measure(1, bar).GetParam(CMeasure::SpaceBelow) - 2 * Gap);
+    }
+    Bar(2).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    AddText(Measure(0, 3), 28, "Menuetto");
+    Text("Title").SetTextData(TextData("Sonata", 0));
+    ASSERT_EQ(Paginate(), "2 2 | 2 2");
+    const auto deleteFirst = [&] {
+        for (const int bar : {0, 1}) {
+            for (const auto& measure : Bar(bar).GetMeasures())
+                measure->SelectMeasure();
+        }
+        Part().DeleteSelection(edit);
+    };
+    const char* former = "Menuetto";
+    for (const auto& [next, stays] : {std::pair("II. Menuetto", true), {"Another Song", false}}) {
+        Text(former).SetTextData(TextData(next, 0));
+        former = next;
+        CheckEach({{next, deleteFirst, [&, next = next, stays = stays] {
+                        EXPECT_EQ(ListTexts().find("Sonata") != std::string::npos, stays) << ListTexts();
+                        EXPECT_NE(ListTexts().find(next), std::string::npos);
+                        EXPECT_NE(ListTexts().find("Copyright"), std::string::npos);
+                    }}});
+    }
+}
+
 TEST_F(ScannedPages, KeepTheComposerWithHisPieceWhenItGetsLarger)
 {
     for (int bar = 0; bar < 8; ++bar)

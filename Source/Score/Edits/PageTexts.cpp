@@ -660,6 +660,15 @@ static std::vector<PlacedText> FindHeadOfLaterPiece(const SystemLine& line)
                                            : std::vector<PlacedText>();
 }
 
+bool BeginsWithTitle(const SystemLine& line)
+{
+    const std::vector<PlacedText> head = FindHeadOfLaterPiece(line);
+    return std::any_of(head.begin(), head.end(), [](const PlacedText& placed) {
+        const TextData& words = placed.text->GetTextData();
+        return HasLetters(words) && !NamesMovement(words) && !IsTextForAll(words, false);
+    });
+}
+
 TitlesOfLaterPieces::TitlesOfLaterPieces(const CPart& part)
 {
     for (const SystemLine* line : part.CollectLines()) {

@@ -24,6 +24,7 @@ class CSystem;
 class CTextChunk;
 class ScorePage;
 class StaffLine;
+class SystemLine;
 
 // An edit takes the least of these that does:
 // - KeepPageTexts, when it moves lines or takes staves out;
@@ -43,6 +44,9 @@ struct PlaceInWidth
     Side side;
     int32_t x; ///< How far that side of the text lies from the same side of the music.
 };
+
+/// Returns whether a line that begins a later piece has its title over it, and not only the name of a movement.
+bool BeginsWithTitle(const SystemLine& line);
 
 /// The titles and names over the later pieces of a part hang on bars of their first lines. They go with these to other
 /// pages, but keep their places between the margins when the bars get other widths or leave the line.

@@ -175,12 +175,15 @@ static bool HasTitleOfPiece(const CSystem& bar)
     });
 }
 
-/// Then its titles go, too, when another piece with its own ones begins on a later page.
+/// Then its titles go, too, when another piece with its own ones follows.
 static bool LosesFirstPiece(const CPart& part)
 {
     for (const auto& bar : part.GetSystemManager().GetSystems()) {
-        if (BeginsMovement(*bar) && part.FirstPage()->LineOfBar(*bar) == nullptr && HasTitleOfPiece(*bar))
-            return true;
+        if (BeginsMovement(*bar)) {
+            const SystemLine* line = part.FirstPage()->LineOfBar(*bar);
+            if (line == nullptr ? HasTitleOfPiece(*bar) : BeginsWithTitle(*line))
+                return true;
+        }
         if (!IsSelectedWholly(*bar))
             return false;
     }
