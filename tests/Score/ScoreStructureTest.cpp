@@ -20,6 +20,7 @@
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffLine.h"
@@ -1367,6 +1368,47 @@ TEST_F(ScoreStructure, APieceThatIsMovedInItsBookStaysAsLargeAndWhole)
                 << bar;
         }
     }
+}
+
+TEST_F(ScoreStructure, ASongThatIsPastedBetweenThoseOfABookHasItsOwnTitle)
+{
+    constexpr int Length = 4;
+    for (const char* title : {"Air", "Bourree", "Courante"}) {
+        CSystemManager& source = AddSource(title, Length, {{"Flute", "1:72 | 1:72 | 1:72 | 1:72"}});
+        sources.back()->GetScore().title = title;
+        source.GetPart().showTitle = true;
+        source.GetPart().Relayout();
+    }
+    CPart& song = *sources.back()->GetScore().GetParts().front();
+    for (CMeasure* measure : song.GetSystemManager().GetStaff(0)->GetMeasures())
+        measure->SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.SetShowPasteDialog(false);
+    clipboard.CopySelection(song, true, true);
+    clipboard.LeaveHeadings(); // as a copy does, unlike a cut
+    song.DeselectAll();
+    clipboard.options.insertBars = true;
+    clipboard.options.beforeBarline = false;
+    const auto listTitles = [](const CPart& part) {
+        std::string titles;
+        for (const CMeasure* measure : part.GetSystemManager().GetStaff(0)->GetMeasures()) {
+            if (const auto* text = dynamic_cast<const CTextChunk*>(measure->FindChunkByTag(tags::Text)))
+                titles += std::to_string(measure->GetIndex()) + " " +
+                          QString::fromStdU32String(text->GetTextData().GetLine(0)).toStdString() + ", ";
+        }
+        return titles;
+    };
+    clipboard.PasteBars(song, Length, sources.back()->GetTransaction(), false, {});
+    EXPECT_EQ(listTitles(song), "") << "One more chorus is no other song.";
+    sources.pop_back();
+
+    Read();
+    JoinAll();
+    CPart& book = Build().GetPart();
+    ASSERT_EQ(listTitles(book), "4 Bourree, ");
+    clipboard.PasteBars(book, Length, built[0].document->GetTransaction(), false, {});
+    EXPECT_EQ(listTitles(book), "4 Courante, 8 Bourree, ");
+    EXPECT_TRUE(BeginsMovement(*book.GetSystemManager().GetSystem(2 * Length)));
 }
 
 TEST_F(ScoreStructure, BarsThatGetTheMusicOfAnotherPieceKeepTheirOwnTitle)

@@ -201,7 +201,7 @@ void ScoreClipboard::FindHeadings(const CPart& selected, const CPart& copy)
     headings.clear();
     titlesOfPieces.clear();
     placesOfTitles = TitlesOfLaterPieces(selected);
-    beginsPage = false;
+    beginsPage = isOnlySong = false;
     for (const auto& bar : selected.GetSystemManager().GetSystems()) {
         const bool beginsPiece = BeginsTitledPiece(*bar);
         for (const auto& measure : bar->GetMeasures()) {
@@ -225,19 +225,20 @@ void ScoreClipboard::FindHeadings(const CPart& selected, const CPart& copy)
 }
 
 /// Over the first piece of a book the page prints the title. A copy of the whole piece has it over its first bar, as
-/// those of the others have theirs.
+/// those of the others have theirs. The only song of a score takes its title along into a book.
 void ScoreClipboard::TakeTitleOfPage(const CPart& selected, const CPart& copy)
 {
     const auto& bars = selected.GetSystemManager().GetSystems();
     const auto next = std::find_if(bars.begin(), bars.end(), [](const auto& bar) { return BeginsTitledPiece(*bar); });
-    if (next == bars.end() || !std::all_of(bars.begin(), next, [](const auto& bar) { return IsSelectedWholly(*bar); }))
+    if (!std::all_of(bars.begin(), next, [](const auto& bar) { return IsSelectedWholly(*bar); }))
         return;
+    isOnlySong = next == bars.end();
     const CSystem& first = *copy.GetSystemManager().GetFirstSystem();
     for (const CTextChunk* text : placesOfTitles.WriteOutTitle(document->GetTransaction(), selected, first)) {
         headings.insert(text->GetId());
         titlesOfPieces.insert(text->GetId());
     }
-    beginsPage |= (*next)->HasForcedBreak();
+    beginsPage |= !isOnlySong && (*next)->HasForcedBreak();
 }
 
 /// Only the first bar of a line tells how large its staves are.
@@ -324,6 +325,8 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
 
 void ScoreClipboard::LeaveHeadings()
 {
+    if (isOnlySong)
+        return LeaveHeadingsThatStay();
     LeaveHeadingsIf([](const CTextChunk&) { return true; });
     titlesOfPieces.clear();
 }

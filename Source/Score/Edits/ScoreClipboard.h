@@ -100,6 +100,7 @@ private:
     std::unordered_set<int32_t> titlesOfPieces; ///< and names beside them, over pieces that follow others
     TitlesOfLaterPieces placesOfTitles;
     bool beginsPage = false; ///< the later piece whose title the copy has
+    bool isOnlySong = false; ///< Its score is no book, and has nothing else.
     // See PasteContext
     bool beginsPiece = true;
     int32_t usualStaffSpace = 1;

@@ -672,6 +672,15 @@ void ScoreClipboard::PasteBars(CPart& target, int barIndex, CEditTransaction& tr
         DoPasteBars(target, barIndex, transaction);
 }
 
+/// Whether one more song may come there into a book.
+static bool IsBetweenSongs(const CPart& part, int index)
+{
+    const auto& bars = part.GetSystemManager().GetSystems();
+    const CSystem* next = part.GetSystemManager().GetSystem(index);
+    return (next == nullptr || next->IsFirstInPart() || BeginsTitledPiece(*next)) &&
+           std::any_of(bars.begin(), bars.end(), [](const auto& bar) { return BeginsTitledPiece(*bar); });
+}
+
 void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& transaction) const
 {
     const EditLevel level(transaction, undo::Paste);
@@ -682,7 +691,9 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     context.staffOrigins = staffOrigins;
     context.copiesWholeBars = measures.areWholeBars;
     context.headings = headings;
-    if (options.insertBars)
+    const bool bringsTitle = options.insertBars && !titlesOfPieces.empty() &&
+                             (!isOnlySong || (!options.beforeBarline && IsBetweenSongs(target, barIndex)));
+    if (bringsTitle)
         context.titlesOfPieces = titlesOfPieces;
     context.beginsPiece = beginsPiece;
     context.usualStaffSpace = usualStaffSpace;
@@ -698,7 +709,6 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     const LinesOverEdges lines(target.GetSystemManager(), barIndex, pastedEnd);
     CSystem* following = options.insertBars ? target.GetSystemManager().GetSystem(barIndex) : nullptr;
     const int32_t formerTempo = following == nullptr ? 0 : FindTempoAtStart(*following);
-    const bool bringsTitle = options.insertBars && !titlesOfPieces.empty();
     const bool isBeforePiece = following != nullptr && BeginsMovement(*following);
     const bool followsOnNewPage = bringsTitle && isBeforePiece && following->HasForcedBreak();
     std::optional<HeadOfLaterPiece> head;
@@ -717,8 +727,11 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
         GivePageToNewFirstPiece(transaction, target);
         EndPieceBefore(transaction, *following);
     }
-    else if (bringsTitle)
+    else if (bringsTitle) {
         EndPieceBefore(transaction, *target.GetSystemManager().GetSystem(barIndex));
+        if (isBeforePiece)
+            EndPieceBefore(transaction, *following);
+    }
     if (bringsTitle && beginsPage)
         BeginPageWith(transaction, barIndex == 0 ? *following : *target.GetSystemManager().GetSystem(barIndex));
     if (followsOnNewPage)
