@@ -60,6 +60,16 @@ bool IsLaidOut(const CMeasure& measure)
     return first != nullptr && measure.FindEventOfSign(first->GetPosition()) != nullptr;
 }
 
+/// A sign whose note has gone may have come to another one. Returns the note right before it, or null.
+const CVerticalEventChunk* FindNoteBefore(const std::vector<CVerticalEventChunk*>& events, int32_t position,
+                                          int32_t farthest)
+{
+    const auto found = std::find_if(events.rbegin(), events.rend(), [&](const CVerticalEventChunk* event) {
+        return event->GetPosition() <= position && position - event->GetPosition() <= farthest;
+    });
+    return found == events.rend() || (*found)->CollectNotes().empty() ? nullptr : *found;
+}
+
 int32_t IdOf(const CVerticalEventChunk* event) { return event == nullptr ? 0 : event->GetId(); }
 
 } // namespace
@@ -71,7 +81,8 @@ NotesOfSigns::NotesOfSigns(const CScore& score)
         for (const auto& sign : measure.GetChunks()) {
             const int32_t position = sign->GetPosition();
             if (isLaidOut && IsPlayed(*sign))
-                signs[sign->GetId()] = {IdOf(measure.FindEventOfSign(position)), IdOf(FindNext(measure, position))};
+                signs[sign->GetId()] = {measure.GetId(), IdOf(measure.FindEventOfSign(position)),
+                                        IdOf(FindNext(measure, position))};
         }
     });
 }
@@ -106,15 +117,15 @@ int32_t NotesOfSigns::FindPosition(const CMeasure& measure, const CMeasureChunk&
         return found == events.end() ? nullptr : *found;
     };
     const CVerticalEventChunk* own = find(wanted.own);
-    if (own == nullptr && wanted.own != 0 && present == nullptr) // Its note has gone, and the sign came to another one.
-        own = measure.FindNearestVerticalEvent(position, 0);
+    if (own == nullptr && wanted.own != 0 && present == nullptr)
+        own = FindNoteBefore(events, position, 2 * measure.GetNominalClearance());
     if (own != nullptr && measure.FindEventOfSign(own->GetPosition()) == own) {
         int32_t distance = position - own->GetPosition();
         while (std::abs(distance) > 1 && measure.FindEventOfSign(own->GetPosition() + distance) != own)
             distance = distance * 7 / 8;
         return own->GetPosition() + distance;
     }
-    if (wanted.own != 0 || present == nullptr)
+    if (wanted.own != 0 || present == nullptr || wanted.measure != measure.GetId())
         return position;
     // It stood between two notes, and counts from the second one where they have come too close for that.
     const CVerticalEventChunk* next = find(wanted.next);

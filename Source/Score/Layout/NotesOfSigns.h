@@ -22,8 +22,9 @@ public:
 private:
     struct Notes
     {
-        int32_t own;  ///< the id of the one at which it stands, or 0
-        int32_t next; ///< that of the one behind it, or 0
+        int32_t measure; ///< its id
+        int32_t own;     ///< the id of the one at which it stands, or 0
+        int32_t next;    ///< that of the one behind it, or 0
     };
     int32_t FindPosition(const CMeasure& measure, const CMeasureChunk& sign, const Notes& wanted) const;
 
