@@ -2,6 +2,7 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "MIDI/Events/MidiTextEvents.h"
 #include "MIDI/MidiFixture.h"
 #include "MIDI/Transcribed.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
@@ -50,6 +51,26 @@ TEST_F(RawEventsInScoresTest, ComeBackFromItsFileAsTheyWereInTheMidiFile)
     ASSERT_EQ(loaded.GetScore().Load(stream), ScoreLoadResult::Loaded);
     loaded.GetMidi().AttachScore(&loaded.GetScore());
     EXPECT_EQ(ListRawEvents(*loaded.GetMidi().GetPart(0)->GetTrack(1)), wanted);
+}
+
+/// With them the words would be looked for in plain texts again.
+TEST_F(RawEventsInScoresTest, AScoreIsNoKaraokeFileAndKeepsItsTitle)
+{
+    MidiComposer file;
+    file.Track().Text(0, meta::Text, "@KMIDI KARAOKE FILE").Text(0, meta::Text, "by hand");
+    file.Track().Text(0, meta::Text, "@TA walk").Text(0, meta::Text, "@TAnonymous");
+    file.Text(120, meta::Text, "\\Au").Text(240, meta::Text, "tumn").Text(360, meta::Text, " leaves/");
+    file.Track().Note(120, 110, 72).Note(240, 110, 71).Note(360, 110, 69);
+    Transcribed converted(file.Finish());
+    EXPECT_EQ(converted.score.GetScore().title, "A walk");
+    std::vector<std::string> texts;
+    for (const CMidiTrack* track : converted.score.GetMidi().CollectTracks()) {
+        for (const CMidiTrackEvent* event : track->CollectEvents()) {
+            if (event->IsMeta(meta::Text))
+                texts.push_back(dynamic_cast<const CMidiMetaText&>(*event).GetString().ToStdString());
+        }
+    }
+    EXPECT_EQ(texts, std::vector<std::string>({"by hand"}));
 }
 
 TEST_F(RawEventsInScoresTest, AreRefusedWhenTheFileCouldNotHoldThem)

@@ -104,6 +104,18 @@ const std::vector<MidiLyricSyllable>& TrackLyrics::GetSyllables(int bar) const
     return found == bars.end() ? none : found->second;
 }
 
+std::vector<const CMidiMetaText*> FindKaraokeTags(const CMidi& midi)
+{
+    std::vector<const CMidiMetaText*> tags;
+    for (const CMidiTrack* track : HasWordsInPlainTexts(midi) ? midi.CollectTracks() : std::vector<CMidiTrack*>()) {
+        for (const CMidiTrackEvent* event : track->CollectEvents()) {
+            if (IsKaraokeTag(*event, "@"))
+                tags.push_back(static_cast<const CMidiMetaText*>(event));
+        }
+    }
+    return tags;
+}
+
 void SelectWordsOfSelectedNotes(CMidiTrack& track)
 {
     constexpr int32_t PartOfQuarter = 8; // words may stand so far beside their note

@@ -30,6 +30,10 @@ private:
     std::map<int, std::vector<MidiLyricSyllable>> bars;
 };
 
+/// What a karaoke file says about itself in plain texts, such as "@TTitle". Returns none when its words are lyrics:
+/// then they do without.
+std::vector<const CMidiMetaText*> FindKaraokeTags(const CMidi& midi);
+
 /// Also selects the words that are sung on selected notes alone.
 void SelectWordsOfSelectedNotes(CMidiTrack& track);
 

@@ -329,6 +329,10 @@ bool ConvertPartToScore(CMidiPart& source, bool wasSplit, CPart& part, const Mid
     std::set<const CMidiTrackEvent*> sungEvents;
     for (const auto& [track, lyrics] : sung)
         sungEvents.insert(lyrics.GetEvents().begin(), lyrics.GetEvents().end());
+    if (!sungEvents.empty()) { // The score has the words as lyrics. With its tags it would pass for a karaoke file.
+        const std::vector<const CMidiMetaText*> tags = FindKaraokeTags(source.GetMidi());
+        sungEvents.insert(tags.begin(), tags.end());
+    }
     for (int index = 0; index < source.GetTrackCount(); ++index)
         ConvertRawEvents(*source.GetTrack(index), sungEvents, *manager.GetStaff(std::max(index - 1, 0)), transaction);
     part.Relayout();
@@ -429,6 +433,11 @@ bool MidiToScoreConverter::ConvertMidiToScoreJob(CScore& score, CEditTransaction
     const CMidiTempo* tempo = midi.FindTempoAt(GetEndOfStart(midi));
     const CMidiTempo usual(CMidiObject::NoId);
     score.SetDefaultTempo({duration::Quarter, 0, QuartersPerMinute(tempo != nullptr ? *tempo : usual)});
+    for (const CMidiMetaText* tag : FindKaraokeTags(midi)) {
+        const QString text = DecodeLyric(tag->GetString());
+        if (text.startsWith(QLatin1String("@T")) && score.title.IsEmpty()) // The authors come behind the title.
+            score.title = CString(text.mid(2).simplified());
+    }
     for (const auto& source : midi.GetParts()) {
         CPart& part = *score.InsertPartWithUndo(transaction, score.GetParts().size());
         if (!ConvertPartToScore(*source, splitParts.count(source.get()) != 0, part, options, transaction, progress))
