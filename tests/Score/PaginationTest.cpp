@@ -1348,6 +1348,26 @@ TEST_F(PaginationTest, NewLinesAreNotAsShortAsTheLastOne)
           }}});
 }
 
+/// In a book that was joined to its cover, the style of the titles comes twice.
+TEST_F(PaginationTest, TitlesFromOtherScoresAreAsLargeAsTheOthersAfterAChangeOfSize)
+{
+    BuildPart(1, 4);
+    score.textStyles.styles[CETextStyleMgr::TitleStyle].name = "Title";
+    CETextStyleMgr others = score.textStyles;
+    others.styles[CETextStyleMgr::TitleStyle].font.height = -28;
+    tagETextStyle& own = others.styles.emplace_back();
+    own.name = "Words";
+    own.font.height = -20;
+    score.textStyles.MergeStyles(others);
+    score.ScaleWithUndo(building, 50);
+    std::map<std::string, std::vector<int32_t>> sizes;
+    for (const tagETextStyle& style : score.textStyles.styles)
+        sizes[style.name.ToStdString()].push_back(style.font.height);
+    EXPECT_EQ(sizes["Title"],
+              std::vector<int32_t>({CETextStyleMgr().GetStyle(CETextStyleMgr::TitleStyle).font.height, -28}));
+    EXPECT_EQ(sizes["Words"], std::vector<int32_t>({-10}));
+}
+
 TEST_F(PaginationTest, TheHalvesOfACutLineNeverOverlap)
 {
     constexpr int BarCount = 12;

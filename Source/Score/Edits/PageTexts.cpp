@@ -479,7 +479,8 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
         text.top = lowestFoot + scaled(text.top - lowestFoot);
     for (std::vector<Text>* texts : {&head, &foot}) {
         for (Text& text : *texts) {
-            if (text.data.styleIndex < CETextStyleMgr::FirstOwnStyle) // Titles and composers keep their letters.
+            if (text.data.styleIndex < CETextStyleMgr::FirstOwnStyle ||
+                part.GetScore()->textStyles.IsOfHeadings(text.data.styleIndex))
                 continue;
             text.width = scaled(text.width);
             text.height = scaled(text.height);

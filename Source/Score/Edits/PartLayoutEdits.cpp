@@ -243,8 +243,10 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
             refills.back().TakeTextsOut(percentOfWords);
     }
     CETextStyleMgr scaled = textStyles;
-    for (size_t i = CETextStyleMgr::RehearsalStyle; i < scaled.styles.size(); ++i)
-        scaled.styles[i].font.height = scaled.styles[i].font.height * percentOfWords / 100;
+    for (size_t i = CETextStyleMgr::RehearsalStyle; i < scaled.styles.size(); ++i) {
+        if (!scaled.IsOfHeadings(static_cast<int>(i)))
+            scaled.styles[i].font.height = scaled.styles[i].font.height * percentOfWords / 100;
+    }
     // Words that are sung keep a size that can be read, and smaller ones come up to it. But a scanned page gets smaller
     // as a whole: there they have no more room than the notes.
     int32_t& lyrics = scaled.styles[CETextStyleMgr::LyricStyle].font.height;

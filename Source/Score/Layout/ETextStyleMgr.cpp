@@ -113,6 +113,15 @@ int CETextStyleMgr::FindEqualStyle(const tagETextStyle& style) const
     return found == styles.end() ? -1 : static_cast<int>(found - styles.begin());
 }
 
+bool CETextStyleMgr::IsOfHeadings(int index) const
+{
+    const auto isLike = [&](int standard) {
+        return index == standard || (index >= FirstOwnStyle && !GetStyle(index).name.IsEmpty() &&
+                                     GetStyle(index).name == GetStyle(standard).name);
+    };
+    return isLike(TitleStyle) || isLike(ComposerStyle);
+}
+
 int CETextStyleMgr::FindOrAddStyle(const CETextStyleMgr& other, int index)
 {
     const tagETextStyle& style = other.GetStyle(index);

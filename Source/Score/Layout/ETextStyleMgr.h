@@ -52,6 +52,9 @@ public:
     /// Returns the default style when there is none with this index.
     const tagETextStyle& GetStyle(int index) const;
     int FindEqualStyle(const tagETextStyle& style) const; ///< Returns -1 when there is none.
+    /// Returns whether titles or composers are written in it, also those that have brought their style from another
+    /// score. They stay as large when the music gets another size.
+    bool IsOfHeadings(int index) const;
 
     // Texts from another score keep their looks.
     int FindOrAddStyle(const CETextStyleMgr& other, int index);
