@@ -272,6 +272,15 @@ TEST_F(ScoreStructure, EqualNamesPairOffInEachMovement)
     EXPECT_NE(bars.GetStaff(2)->GetMeasure(0)->GetStartClef(), nullptr);
 }
 
+TEST_F(ScoreStructure, PartsWithoutNamesAddNothingToTheJoinedName)
+{
+    for (const char* title : {"", "Air", "", "Reel"})
+        AddSource(title, 1, {{"Fiddle", "1:72"}});
+    Read();
+    JoinAll();
+    EXPECT_EQ(Build().GetPart().name, "Air / Reel");
+}
+
 TEST_F(ScoreStructure, RepeatedMeasuresKeepTheirModels)
 {
     for (const char* title : {"I", "II"}) {

@@ -36,8 +36,10 @@ void Append(std::vector<Value>& to, const std::vector<Value>& more)
 CString ScrStrucItem::GetJoinedName() const
 {
     CString joined;
-    for (const CString& name : names)
-        joined += &name == &names.front() ? name : " / " + name;
+    for (const CString& name : names) {
+        if (!name.IsEmpty()) // Most score parts have none.
+            joined += joined.IsEmpty() ? name : " / " + name;
+    }
     return joined;
 }
 
