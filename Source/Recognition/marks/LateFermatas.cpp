@@ -11,11 +11,19 @@ namespace vx {
 
 namespace {
 
-/// A beam over a speck has its shape, too, and so have letters below the staff, as in "Ped.".
+/// A beam over a speck has its shape, too, and so have a tie beside a head, and letters below the staff, as in "Ped.".
 bool IsOtherSign(const CLocMgrSet& page, std::uint32_t mark, CRect fermata, int space)
 {
     constexpr int Highest = 2; // spaces
+    CRect around = fermata;
+    around.Grow(space / 2, space / 2);
+    const auto isBesideHead = [&](const auto& staff) {
+        return std::any_of(staff->stems.begin(), staff->stems.end(), [&](const CLocStem& stem) {
+            return !stem.notes.IsEmpty() && RectsOverlap(stem.notesRect, around);
+        });
+    };
     return fermata.Height() > Highest * space || page.HasDynamicOrPedalAt(fermata) || page.BeamAt(fermata, 0) ||
+           std::any_of(page.EachStaff().begin(), page.EachStaff().end(), isBesideHead) ||
            (mark == NoteMark::FermataBelow && page.OverlapsText(RectToXYWH(fermata)));
 }
 
