@@ -855,6 +855,26 @@ TEST_F(PagesOfPaper, KeepTheTitleOfALaterPieceInTheMiddleAndOverItsComposerWhate
     }
 }
 
+TEST_F(PagesOfPaper, MakeRoomForAnotherVerseBelowASong)
+{
+    BuildPart(1, 8, 12000);
+    for (const auto& bar : Manager().GetSystems())
+        AddNote(*bar->GetMeasure(0), 0, duration::Whole).SetLyricTextWithUndo(building, 0, "oh", ' ');
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    Part().pageSetup = LooseLeaves(4 * 12000, 200 * StaffSpace);
+    ASSERT_EQ(Paginate(), "4 4");
+    auto& verses = AddChunk<CTextChunk>(Measure(0, 0), 0);
+    TextData words("And the wild mountain thyme", 0);
+    words.lines.resize(12, U"Grows around the purple heather");
+    verses.SetTextData(words);
+    verses.SetPitch(HeightAt(-20));
+    MakeRoomForVerses(building, verses);
+    ASSERT_EQ(Paginate(), "4 4");
+    const std::vector<PlacedText> placed = FindPlacedTexts(Line(0).FirstStaff(), IsAnyText);
+    ASSERT_EQ(placed.size(), 1U);
+    EXPECT_LE(placed.front().box.bottom, Line(1).GetStaffLineY(*Line(1).FirstStaff()));
+}
+
 TEST_F(PagesOfPaper, HaveFurtherVersesBelowTheLastLineWhateverBarsThatHas)
 {
     BuildPart(1, 8, 12000);

@@ -1340,6 +1340,36 @@ static std::vector<const SystemLine*> FindLastLinesOfSongs(const CPart& part)
     return last;
 }
 
+/// Further verses of a song stand below all that is sung in its last line.
+static bool IsVerseBelow(const PlacedText& placed, int32_t endOfWords)
+{
+    return placed.text->GetTextData().lines.size() > 1 && placed.box.top >= endOfWords && !BelongsToPage(*placed.text);
+}
+
+static void MakeRoomBelow(CEditTransaction& transaction, StaffLine& staffLine, int32_t bottom)
+{
+    const int32_t staffBottom = staffLine.GetSystemLine().GetStaffLineY(staffLine) + staffLine.GetHeight();
+    staffLine.SetSpaceBelowWithUndo(transaction, std::max(staffLine.GetSpaceBelow(), bottom - staffBottom));
+}
+
+void MakeRoomForVerses(CEditTransaction& transaction, const CTextChunk& text)
+{
+    CPart& part = *text.GetPart();
+    if (part.pageSetup.FollowsScan())
+        return;
+    part.VisitPaper([&] {
+        for (const SystemLine* line : FindLastLinesOfSongs(part)) {
+            StaffLine& staffLine = *FindStaffOfFoot(*line);
+            const int32_t end = FindEndOfWords(staffLine);
+            for (const PlacedText& placed : FindPlacedTexts(&staffLine, IsAnyText)) {
+                if (placed.text == &text && IsVerseBelow(placed, end))
+                    return MakeRoomBelow(transaction, staffLine, placed.box.bottom);
+            }
+        }
+    });
+    part.Relayout();
+}
+
 VersesBelowSongs::VersesBelowSongs(CEditTransaction& transaction, const CScore& score)
 {
     for (const auto& part : score.GetParts())
@@ -1358,11 +1388,11 @@ void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part)
             const int32_t end = FindEndOfWords(staffLine);
             Song song = {&part, staffLine.GetStaff().GetId(), line->LastBar().GetId(), {}};
             for (const PlacedText& placed : FindPlacedTexts(&staffLine, IsAnyText)) {
-                const TextData& words = placed.text->GetTextData();
-                if (words.lines.size() < 2 || placed.box.top < end || BelongsToPage(*placed.text))
+                if (!IsVerseBelow(placed, end))
                     continue;
                 const PlaceInWidth place = FindPlaceInWidth(placed.box, line->GetPage().GetFormat());
-                song.verses.push_back({words, place, placed.box.top - end, placed.text->IsSelected()});
+                song.verses.push_back(
+                    {placed.text->GetTextData(), place, placed.box.top - end, placed.text->IsSelected()});
                 placed.text->DeleteWithUndo(transaction);
             }
             if (!song.verses.empty())
@@ -1435,8 +1465,7 @@ void VersesBelowSongs::PutBack(CEditTransaction& transaction) const
                 text.Select();
             bottom = std::max(bottom, boxes.back().bottom);
         }
-        const int32_t staffBottom = line.GetStaffLineY(staffLine) + staffLine.GetHeight();
-        staffLine.SetSpaceBelowWithUndo(transaction, std::max(staffLine.GetSpaceBelow(), bottom - staffBottom));
+        MakeRoomBelow(transaction, staffLine, bottom);
         part.Relayout();
     }
 }

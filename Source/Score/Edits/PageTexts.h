@@ -262,6 +262,9 @@ private:
     std::vector<OfPart> parts;
 };
 
+/// For a text that has got more lines: when it holds further verses below a song, the next one makes room for them.
+void MakeRoomForVerses(CEditTransaction& transaction, const CTextChunk& text);
+
 /// Further verses, typed below the last line of a song, while an edit lays out its score anew. That would bring them
 /// among the words that are sung, between two lines, or under the title of the next song.
 class VersesBelowSongs

@@ -440,6 +440,8 @@ void ScoreTyping::StoreNewText(CMeasure& measure, const TextData& text)
     chunk.SetPitchWithUndo(transaction, typed.height);
     if (signs)
         signs->RunForNewSigns(transaction);
+    else
+        MakeRoomForVerses(transaction, chunk);
 }
 
 void ScoreTyping::StoreText(CTextChunk& chunk, const TextData& text)
@@ -450,6 +452,7 @@ void ScoreTyping::StoreText(CTextChunk& chunk, const TextData& text)
         return;
     const EditLevel step(transaction, undo::ChangeText);
     ChangeTextInPlace(transaction, chunk, text);
+    MakeRoomForVerses(transaction, chunk);
 }
 
 /// The notes on which a deleted word was held show no line for it any more.
