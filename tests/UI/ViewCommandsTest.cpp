@@ -7,6 +7,7 @@
 
 #include <QComboBox>
 #include <QMenu>
+#include <QSpinBox>
 
 namespace vx {
 
@@ -170,6 +171,17 @@ TEST_F(ViewCommands, ChordDiagramsHaveRoomWhileTheyAreShown)
     Run(commands::DocumentPreferences);
     EXPECT_TRUE(ActionOf(commands::ChordNameAndFrets).isChecked());
     EXPECT_GT(itemOf(words).top, itemOf(symbol).bottom) << "the diagrams of the preferences have no room";
+
+    replies = {[](QWidget& window) {
+        for (QSpinBox* box : window.findChildren<QSpinBox*>()) {
+            if (const auto control = ReadControlId(box); control && uint32_t(control->id) == setting::ChordScale)
+                box->setValue(250);
+        }
+        Press(QDialogButtonBox::Ok)(window);
+    }};
+    Run(commands::DocumentPreferences);
+    ASSERT_EQ(ActiveDocument()->GetPageInt(setting::ChordScale), 250);
+    EXPECT_GT(itemOf(words).top, itemOf(symbol).bottom) << "larger ones have no room";
 }
 
 TEST_F(ViewCommands, NoPdfIsMadeWhileTheScorePlays)

@@ -5,6 +5,8 @@
 #include "App/Vexmora4Doc.h"
 #include "Resources/Commands.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/DiagramRoom.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
@@ -71,16 +73,28 @@ void SelectAll(ScoreContext& editing)
 
 // Dialogs and menus
 
+/// Larger names and diagrams would lie on the words of the line above.
+void MakeRoomForLargerChords(ScoreContext& editing)
+{
+    const EditLevel step(editing.GetTransaction(), undo::ChangeSpacing);
+    editing.GetScore().RelayoutParts();
+    for (const auto& part : editing.GetScore().GetParts())
+        MakeRoomForDiagrams(editing.GetTransaction(), part->CollectLines());
+}
+
 void EditDocumentPreferences(ScoreContext& editing)
 {
     CVexmora4Doc& document = editing.GetView().GetScoreDocument();
     const int32_t chords = document.GetPageInt(setting::ChordAppearance);
+    const int32_t scale = document.GetPageInt(setting::ChordScale), size = document.GetPageInt(setting::ChordNameSize);
     if (!document.ShowPreferences())
         return;
     if (const int32_t chosen = document.GetPageInt(setting::ChordAppearance); chosen != chords) {
         document.SetPageInt(setting::ChordAppearance, chords);
         ChooseChordAppearance(editing, chosen);
     }
+    if (document.GetPageInt(setting::ChordScale) > scale || document.GetPageInt(setting::ChordNameSize) > size)
+        MakeRoomForLargerChords(editing);
     for (const auto& part : editing.GetScore().GetParts())
         part->GetSystemManager().RenumberBars();
     editing.GetScore().RelayoutParts();
