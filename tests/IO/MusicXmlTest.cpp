@@ -1533,6 +1533,18 @@ TEST_F(MusicXml, AnUpbeatIsNotCountedAndAShortPieceIsNotStretched)
     EXPECT_LT(page.GetLines().front()->GetBarAreaWidth(), page.GetContentWidth() / 2);
 }
 
+TEST_F(MusicXml, ASignBehindTheNotesOfAnUpbeatMakesItNoLonger)
+{
+    Text file = Score({{Start(1, Time("4", 4)) + Note("C4", 1, "quarter"), Note("D4", 4, "whole")}});
+    file.replace(file.find("number='1'"), 10, "number='0' implicit='yes'");
+    ASSERT_TRUE(Import(file));
+    CEditTransaction& edit = document->GetTransaction();
+    CTempoMarkChunk* tempo = CTempoMarkChunk::Insert(edit, *Manager().GetStaff(0)->GetMeasure(0), MeasureWidth - 1);
+    tempo->ChangeWithUndo(edit, duration::Quarter, 0, 60);
+    tempo->SetShownWithUndo(edit, false);
+    EXPECT_THAT(Reduce(Export()), testing::HasSubstr("forward:\nduration=10\n")) << "as far as its note";
+}
+
 TEST_F(MusicXml, SlursAndBracketsStayOnTheirSide)
 {
     for (const auto& [below, bend] :

@@ -557,7 +557,9 @@ void MusicXMLExporter::WriteSignAt(const SignMap& signs, const CMeasureChunk& si
                                 return other.second.second == by && BeginsLine(*other.second.first);
                             });
     const bool staysAtNote = beginsLine && sign.IsLongChunkEnd();
-    WriteForwardBackup(time + (staysAtNote ? 0 : offset));
+    // In a bar that was shortened, a sign may stand behind its end. Other programs would take that time for silence.
+    const int64_t end = std::max(barLength, *std::max_element(voices.ends.begin(), voices.ends.end()));
+    WriteForwardBackup(std::min(time + (staysAtNote ? 0 : offset), end));
     signOffset = staysAtNote ? offset : 0;
     // The rest of a whole measure stands in the middle, not at its time.
     const bool rests = sign.GetMeasure()->GetWholeMeasureRest() != nullptr;
