@@ -309,6 +309,14 @@ TEST_F(TempoHandover, ACopiedStaffDoesNotRepeatTheTempoThatIsInForce)
     EXPECT_EQ(List(1), "6 Andante, ");
 }
 
+TEST_F(TempoHandover, OfTwoAtOneNoteTheRightOneCountsWhicheverIsOlder)
+{
+    AddChunk<CTempoMarkChunk>(Measure(0, 0), FirstNote).ChangeWithUndo(edit, duration::Quarter, 0, 116);
+    AddChunk<CTempoMarkChunk>(Measure(0, 0), FirstNote / 8).ChangeWithUndo(edit, duration::Quarter, 0, 130);
+    Part().Relayout();
+    EXPECT_EQ(FindTempoAtStart(Bar(0)), 116);
+}
+
 TEST_F(TempoHandover, TheOthersKeepItWhereOneStaffIsEmptiedOrWrittenAnew)
 {
     constexpr int HighNote = 24;

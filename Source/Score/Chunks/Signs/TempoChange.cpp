@@ -56,7 +56,7 @@ bool CountsMore(const CMeasureChunk& change, const CMeasureChunk& other)
 {
     const auto rankOf = [](const CMeasureChunk& chunk) {
         const int kind = chunk.tag == tags::TempoSymbol ? 0 : chunk.tag == tags::TempoMark ? 1 : 2;
-        return std::tuple(kind, -chunk.GetMeasure()->GetStaff().GetIndex(), chunk.GetId());
+        return std::tuple(kind, -chunk.GetMeasure()->GetStaff().GetIndex(), chunk.GetPosition(), chunk.GetId());
     };
     return rankOf(change) > rankOf(other);
 }
