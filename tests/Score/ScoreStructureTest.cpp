@@ -272,6 +272,25 @@ TEST_F(ScoreStructure, EqualNamesPairOffInEachMovement)
     EXPECT_NE(bars.GetStaff(2)->GetMeasure(0)->GetStartClef(), nullptr);
 }
 
+TEST_F(ScoreStructure, EachPieceKeepsItsDrumTrack)
+{
+    for (const char* pattern : {"", "Rock", ""}) {
+        const CPart& piece = AddSource("", 4, {{"Fiddle", "1:72"}}).GetPart();
+        DrumTrackPlan plan;
+        plan.AddPattern(pattern, 2);
+        if (*pattern != 0)
+            sources.back()->GetScore().SetDrumTrackWithUndo(sources.back()->GetTransaction(), plan, &piece);
+    }
+    Read();
+    JoinAll();
+    const CPart& joined = Build().GetPart();
+    ASSERT_EQ(joined.GetScore()->GetDrumPart(), &joined);
+    std::string bars;
+    for (int bar = 0; bar < 12; ++bar)
+        bars += joined.GetScore()->GetDrumTrackPlan().FindEntryForBar(bar)->IsSilence() ? '.' : 'x';
+    EXPECT_EQ(bars, "......xx....");
+}
+
 TEST_F(ScoreStructure, PartsWithoutNamesAddNothingToTheJoinedName)
 {
     for (const char* title : {"", "Air", "", "Reel"})

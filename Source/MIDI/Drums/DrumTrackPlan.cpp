@@ -24,6 +24,19 @@ void DrumTrackPlan::AddPattern(const CString& name, int32_t firstMeasure)
     Normalize(!name.IsEmpty());
 }
 
+void DrumTrackPlan::AddPiece(const DrumTrackPlan& piece, int32_t firstMeasure, int32_t measureCount)
+{
+    for (const CDrumData& entry : piece.entries) {
+        if (entry.IsSilence() || entry.firstMeasure >= measureCount)
+            continue;
+        CDrumData& added = entries.emplace_back(entry);
+        const bool hasEnd = entry.lastMeasure != CDrumData::ToTheEnd || measureCount != CDrumData::ToTheEnd;
+        added.firstMeasure += firstMeasure;
+        added.lastMeasure = hasEnd ? std::min(entry.lastMeasure, measureCount - 1) + firstMeasure : entry.lastMeasure;
+    }
+    Normalize(false);
+}
+
 void DrumTrackPlan::Clear()
 {
     entries.clear();

@@ -19,6 +19,8 @@ public:
 
     /// The pattern plays from the measure on until the next pattern begins; silence, until anything begins.
     void AddPattern(const CString& name, int32_t firstMeasure);
+    /// Takes over what plays in a piece that begins at a measure here and has so many, or ToTheEnd.
+    void AddPiece(const DrumTrackPlan& piece, int32_t firstMeasure, int32_t measureCount);
     void Clear();
     void LoadPatterns(); ///< reads their files anew
     bool HasEvents() const;

@@ -274,6 +274,7 @@ public:
                 TakeOutRepeatedSigns(transaction, *newStaves[piece.staff], *newStaves.front(), piece.firstBar,
                                      piece.GetLength());
         }
+        KeepDrumTrack();
         CopyLongRests();
         ShowRestsOfHiddenStaves();
         PutRestsWhereOthersPlay();
@@ -546,6 +547,24 @@ private:
         CClefChunk& clef = target.GetMeasure(0)->SetStartClefWithUndo(transaction, CClefChunk::Tablature);
         for (int string = 0; string < source.GetMeasure(0)->GetLineCount(); ++string)
             clef.SetStringPitchWithUndo(transaction, string, uint8_t(model.GetStringPitch(string)));
+    }
+
+    /// That of each piece plays on from its first bar. One player's part does without.
+    void KeepDrumTrack()
+    {
+        CScore& score = *part.GetScore();
+        DrumTrackPlan plan;
+        std::set<int> firstBars;
+        for (const Piece& piece : pieces) {
+            const CPart& source = piece.source->GetPart();
+            const bool isWhole = int(newStaves.size()) >= source.GetSystemManager().GetNormalStaffCount();
+            const bool isLast = piece.firstBar + piece.GetLength() >= barCount;
+            if (isWhole && source.GetScore()->GetDrumPart() == &source && firstBars.insert(piece.firstBar).second)
+                plan.AddPiece(source.GetScore()->GetDrumTrackPlan(), piece.firstBar,
+                              isLast ? CDrumData::ToTheEnd : piece.GetLength());
+        }
+        if (!firstBars.empty() && score.GetDrumPart() == nullptr)
+            score.SetDrumTrackWithUndo(transaction, plan, &part);
     }
 
     void CopyLongRests()
