@@ -186,8 +186,9 @@ TEST_F(PlaybackTest, ARangeEndsBeforeARepeatLeadsOutOfIt)
     SetBarline(2, CBarlineChunk::EndRepeat);
     Bar(2).GetEndBarline()->SetEndingNumbers(0b10);
     Bar(3).GetEndBarline()->SetEndingCloses(true);
-    const std::tuple<int, int, std::vector<int>> ranges[] = {
-        {2, 2, {62}}, {1, 2, {61, 62}}, {0, 2, {60, 61, 62}}, {0, 4, {60, 61, 62, 60, 61, 63, 64}}, {3, 4, {63, 64}}};
+    const std::tuple<int, int, std::vector<int>> ranges[] = {{2, 2, {62}},         {1, 2, {61, 62}},
+                                                             {0, 2, {60, 61, 62}}, {0, 4, {60, 61, 62, 60, 61, 63, 64}},
+                                                             {3, 4, {63, 64}},     {1, 3, {61, 63}}};
     for (const auto& [first, last, keys] : ranges) {
         midi.playRange = {first, last, false, false};
         PlayToEnd();
@@ -207,6 +208,9 @@ TEST_F(PlaybackTest, SelectedMeasuresAndNewBarsCountAtTheNextStart)
     Measure(0, 2).SelectMeasure();
     PlayToEnd();
     EXPECT_THAT(Struck(), ElementsAre(61, 62));
+    midi.playRange = {3, 3, false, false};
+    PlayToEnd();
+    EXPECT_THAT(Struck(), ElementsAre(61, 62)) << "also beside the range";
 }
 
 TEST_F(PlaybackTest, TheUsersTempoOverrulesTheMusicsAndSurvivesAMove)

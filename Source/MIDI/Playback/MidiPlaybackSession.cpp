@@ -99,24 +99,56 @@ void CMidiPlaybackSession::ReadRange()
         return;
 
     const int32_t rangeEnd = midi.GetPlayRangeEnd();
-    if (const int32_t end = FindEndWithinRange(rangeEnd); end > startTime) {
-        endTime = end;
+    if (!HasBarsInRange(rangeEnd)) { // Those that are selected lie elsewhere, and are played alone.
+        rangeStart = startTime = 0;
         return;
     }
+    if (FindWholeRange(rangeEnd))
+        return;
     // Where the bar behind the range is played before it, as after a jump, the range ends with its own last bar.
     const int32_t behind = MapTimeToPlayOrder(0, rangeEnd);
     endTime = behind > startTime ? behind : std::min(MapTimeToPlayOrder(0, rangeEnd - 1) + 1, endTime);
 }
 
-/// Returns when the last bar of the range ends for the last time before the music leads out of it, as a repeat at its
-/// end may do, or 0 when it leads out before that bar.
-int32_t CMidiPlaybackSession::FindEndWithinRange(int32_t rangeEnd) const
+/// Without an order of its own, the music is played as it stands.
+bool CMidiPlaybackSession::HasBarsInRange(int32_t rangeEnd) const
+{
+    const auto order = GetPlayOrder(0);
+    bool hasAny = order == nullptr;
+    for (int index = 0; !hasAny && index < order->GetCount(); ++index) {
+        const CMidiSystem* bar = order->MidiSystemAt(index);
+        hasAny =
+            bar != nullptr && bar->GetStartTime() < rangeEnd && bar->GetStartTime() + bar->GetDuration() > rangeStart;
+    }
+    return hasAny;
+}
+
+/// Where a repeat or a jump leads out of the range, the start may be played several times before its end follows.
+bool CMidiPlaybackSession::FindWholeRange(int32_t rangeEnd)
+{
+    const auto order = GetPlayOrder(0);
+    for (int index = 0; order != nullptr && index < order->GetCount(); ++index) {
+        const CMidiSystem* first = order->MidiSystemAt(index);
+        const int32_t within = first == nullptr ? -1 : rangeStart - first->GetStartTime();
+        if (within < 0 || within >= first->GetDuration())
+            continue;
+        if (const int32_t end = FindEndWithinRange(index, rangeEnd); end > 0) {
+            startTime = order->TicksBefore(index) + within;
+            endTime = end;
+            return true;
+        }
+    }
+    return false;
+}
+
+int32_t CMidiPlaybackSession::FindEndWithinRange(int firstIndex, int32_t rangeEnd) const
 {
     const auto order = GetPlayOrder(0);
     int32_t end = 0;
-    for (int index = order == nullptr ? 0 : order->IndexAtTime(startTime); order != nullptr; ++index) {
+    for (int index = firstIndex; index < order->GetCount(); ++index) {
         const CMidiSystem* bar = order->MidiSystemAt(index);
-        if (bar == nullptr || bar->GetStartTime() < rangeStart || bar->GetStartTime() >= rangeEnd)
+        if (bar == nullptr || (index > firstIndex && bar->GetStartTime() < rangeStart) ||
+            bar->GetStartTime() >= rangeEnd)
             break;
         if (bar->GetStartTime() + bar->GetDuration() >= rangeEnd)
             end = order->TicksBefore(index + 1);
