@@ -222,7 +222,8 @@ public:
         const CMidiSystem& system = *part.FindSystemAt(start);
         const bool isOnBarline = start == system.GetStartTime() && system.GetIndex() > 0;
         index = start < part.GetEndTime() ? system.GetIndex() + (isOnBarline ? 0 : 1) : part.GetSystemCount();
-        const int32_t barTicks = part.GetSystem(index - 1)->GetLength();
+        // New bars have the length of the metre, also behind an upbeat.
+        const int32_t barTicks = part.GetSystem(index - 1)->GetMetre().GetBarTicks(part.GetMidi().GetDivision());
         count = byWholeBars ? (room + barTicks - 1) / barTicks : (room + barTicks / 2) / barTicks;
         room = byWholeBars ? count * barTicks : room;
         hasWholeBars = count * barTicks == room;

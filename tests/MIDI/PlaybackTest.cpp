@@ -1,6 +1,7 @@
 // Scores and MIDI files as they reach the devices and the views.
 
 #include "MIDI/LogDevices.h"
+#include "MIDI/MidiClipboard.h"
 #include "MIDI/MidiFixture.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "MIDI/Playback/PlayHints.h"
@@ -211,6 +212,26 @@ TEST_F(PlaybackTest, SelectedMeasuresAndNewBarsCountAtTheNextStart)
     midi.playRange = {3, 3, false, false};
     PlayToEnd();
     EXPECT_THAT(Struck(), ElementsAre(61, 62)) << "also beside the range";
+}
+
+TEST_F(PlaybackTest, AnInterludeBehindARepeatIsNoPartOfItAndBringsNoSilence)
+{
+    MakeScale(4);
+    Bar(1).SetParam(CSystem::FollowMetre, 0);
+    Measure(0, 1).DeleteAllChunks();
+    Write(0, 1, duration::Half, {61});
+    SetBarline(1, CBarlineChunk::EndRepeat);
+    midi.FlushChanges();
+    CMidiPart& part = *midi.GetPart(0);
+    part.SelectRange(part.GetSystem(3)->GetStartTime(), part.GetEndTime(), CMidi::AllChannels);
+    midi.SaveSelectionAll(true);
+    MidiClipboard clipboard;
+    ASSERT_TRUE(clipboard.CopyPart(part));
+    ASSERT_TRUE(clipboard.Paste(
+        part, {part.GetSystem(2)->GetStartTime(), clipboard.GetFirstTrack(), 1, MidiClipboard::PasteMode::MakeRoom}));
+    EXPECT_EQ(part.GetSystemCount(), 5);
+    PlayToEnd();
+    EXPECT_THAT(Struck(), ElementsAre(60, 61, 60, 61, 63, 62, 63));
 }
 
 TEST_F(PlaybackTest, TheUsersTempoOverrulesTheMusicsAndSurvivesAMove)

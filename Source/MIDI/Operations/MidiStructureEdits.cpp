@@ -8,6 +8,7 @@
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Operations/MidiEventOperations.h"
 #include "MIDI/Operations/MidiStructureOperations.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -95,15 +96,29 @@ CMidiSystem* InsertMidiSystemOp(CEditTransaction& transaction, CMidiPart& part, 
     return part.GetSystem(index);
 }
 
+/// Whether the barline within the music has only signs for the bars before it, such as the end of their repeat. These
+/// stay there when others come behind them.
+static bool EndsMusicBefore(const CPart& part, int index)
+{
+    const CSystem* next = part.GetSystemManager().GetSystem(index);
+    const CBarlineChunk* barline = next == nullptr || index == 0 ? nullptr : next->GetStartBarline().get();
+    return barline != nullptr && !barline->OpensRepeat() && barline->GetStartingEndings() == 0 &&
+           (barline->GetKind() > CBarlineChunk::Single || !barline->GetJumps().empty()) &&
+           std::all_of(barline->GetJumps().begin(), barline->GetJumps().end(),
+                       [](const auto& jump) { return jump->IsInstruction(); });
+}
+
 void InsertMidiSystemsOp(CEditTransaction& transaction, CMidiPart& part, int index, int count)
 {
     const EditLevel level(transaction, undo::AddMidiBar);
     const CPart* scorePart = part.GetScorePart();
+    const bool staysBefore = scorePart != nullptr && EndsMusicBefore(*scorePart, index);
     for (int bar = index; bar < index + count; ++bar) {
         if (scorePart == nullptr)
             InsertMidiSystemOp(transaction, part, bar);
         else
-            scorePart->GetSystemManager().InsertSystemWithUndo(transaction, bar, bar > 0);
+            scorePart->GetSystemManager().InsertSystemWithUndo(transaction, bar,
+                                                               bar > 0 && !(staysBefore && bar == index));
     }
     part.GetMidi().FlushChanges(); // once: it compares all bars with those of the score
 }
