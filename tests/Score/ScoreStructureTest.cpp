@@ -122,6 +122,16 @@ protected:
         return bars;
     }
 
+    /// Three documents for a book, each with its title over a line of equal bars.
+    void AddTunes()
+    {
+        for (const char* title : {"Air", "Bourree", "Courante"}) {
+            AddSource(title, LengthOfTune, {{"Flute", "1:72 | 1:72 | 1:72 | 1:72"}}).GetPart().showTitle = true;
+            sources.back()->GetScore().title = title;
+        }
+    }
+    static constexpr int LengthOfTune = 4;
+
     void Read()
     {
         for (const auto& source : sources)
@@ -1354,12 +1364,8 @@ TEST_F(ScoreStructure, ALongTitleOfALaterPieceStandsClearOfItsComposer)
 
 TEST_F(ScoreStructure, APieceThatIsMovedInItsBookStaysAsLargeAndWhole)
 {
-    constexpr int Length = 4;
-    for (const char* title : {"Air", "Bourree", "Courante"}) {
-        CSystemManager& source = AddSource(title, Length, {{"Flute", "1:72 | 1:72 | 1:72 | 1:72"}});
-        sources.back()->GetScore().title = title;
-        source.GetPart().showTitle = true;
-    }
+    constexpr int Length = LengthOfTune;
+    AddTunes();
     Read();
     JoinAll();
     const CSystemManager& bars = Build();
@@ -1400,14 +1406,10 @@ TEST_F(ScoreStructure, APieceThatIsMovedInItsBookStaysAsLargeAndWhole)
 
 TEST_F(ScoreStructure, ASongThatIsPastedBetweenThoseOfABookHasItsOwnTitle)
 {
-    constexpr int Length = 4;
-    for (const char* title : {"Air", "Bourree", "Courante"}) {
-        CSystemManager& source = AddSource(title, Length, {{"Flute", "1:72 | 1:72 | 1:72 | 1:72"}});
-        sources.back()->GetScore().title = title;
-        source.GetPart().showTitle = true;
-        source.GetPart().Relayout();
-    }
+    constexpr int Length = LengthOfTune;
+    AddTunes();
     CPart& song = *sources.back()->GetScore().GetParts().front();
+    song.Relayout();
     for (CMeasure* measure : song.GetSystemManager().GetStaff(0)->GetMeasures())
         measure->SelectMeasure();
     ScoreClipboard clipboard;
@@ -1441,12 +1443,8 @@ TEST_F(ScoreStructure, ASongThatIsPastedBetweenThoseOfABookHasItsOwnTitle)
 
 TEST_F(ScoreStructure, BarsThatGetTheMusicOfAnotherPieceKeepTheirOwnTitle)
 {
-    constexpr int Length = 4;
-    for (const char* title : {"Air", "Bourree", "Courante"}) {
-        CSystemManager& source = AddSource(title, Length, {{"Flute", "1:72 | 1:72 | 1:72 | 1:72"}});
-        sources.back()->GetScore().title = title;
-        source.GetPart().showTitle = true;
-    }
+    constexpr int Length = LengthOfTune;
+    AddTunes();
     Read();
     JoinAll();
     const CSystemManager& bars = Build();
