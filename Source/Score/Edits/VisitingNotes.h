@@ -12,6 +12,7 @@ namespace vx {
 
 class CEditTransaction;
 class CMeasure;
+class CScore;
 class CStemChunk;
 class CSystem;
 
@@ -60,5 +61,17 @@ std::unordered_map<int32_t, int32_t> TakeInVisitors(CEditTransaction& transactio
                                                     bool isPart);
 /// The same for those of measures that are about to go.
 void LeaveNotesInGaps(CEditTransaction& transaction, const std::vector<CMeasure*>& going);
+
+/// The time that the other hand of a piano tells, where it stands on this staff before a position.
+struct BesideVisitors
+{
+    int32_t time = 0; ///< from the start of the bar; 0 where no note of the other hand comes before
+    const CMeasure* hand = nullptr;
+};
+BesideVisitors FindTimeBesideVisitors(const CMeasure& measure, int32_t position);
+/// The first chord of a measure gets hidden rests for the time in which the other hand stands before it on its staff.
+void RestWhileOtherHandVisits(CEditTransaction& transaction, CMeasure& measure);
+/// Pages that were recognised by earlier versions have no such rests in their files.
+void RestWhileHandsVisit(CScore& score);
 
 } // namespace vx

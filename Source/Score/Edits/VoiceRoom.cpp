@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/InvisibleTuplets.h"
 #include "Score/Edits/StemsBesideVoices.h"
+#include "Score/Edits/VisitingNotes.h"
 #include "Score/Measure.h"
 #include "Score/Operations/DurationOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -76,7 +77,10 @@ public:
 
     int MakeRoom(CEditTransaction& transaction, CVerticalEventChunk& event, const NewChord& chord)
     {
-        const Opening opening = event.IsNonEmpty() ? FindBeside(event, chord) : FindBetween(event.GetPosition(), chord);
+        const Opening opening =
+            event.IsNonEmpty()
+                ? FindBeside(event, chord)
+                : FindBehindVisitors(event.GetPosition(), chord).value_or(FindBetween(event.GetPosition(), chord));
         if (opening.voice < 0)
             return opening.voice;
         if (lines[opening.voice].empty())
@@ -507,6 +511,16 @@ private:
         const auto next = std::find_if(events.begin(), events.end(),
                                        [&](const TimedEvent& timed) { return timed.event->GetPosition() > position; });
         return {next == events.begin() ? nullptr : &*std::prev(next), next == events.end() ? nullptr : &*next};
+    }
+
+    /// Where the other hand of a piano has stood on this staff until then, the staff's own music begins behind it.
+    std::optional<Opening> FindBehindVisitors(int32_t position, const NewChord& chord) const
+    {
+        const auto [before, after] = FindNeighbours(position);
+        const int32_t start = before == nullptr ? FindTimeBesideVisitors(measure, position).time : 0;
+        if (start == 0 || (after != nullptr && after->time < start + chord.length - Tolerance))
+            return std::nullopt;
+        return Opening{0, start, chord.length};
     }
 
     /// In a new event the chord goes on in a voice that ends between the neighbours of the event. Where none does, it

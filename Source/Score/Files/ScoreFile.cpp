@@ -11,6 +11,7 @@
 #include "Resources/ResourceTables.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Signs/TempoChange.h"
+#include "Score/Edits/VisitingNotes.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Files/FailedLoad.h"
 #include "Score/Files/LoadedObjects.h"
@@ -109,7 +110,10 @@ ScoreLoadResult CScore::Load(CEnfInStream& stream, CProgressInterface* progress)
         return ScoreLoadResult::WrongVersion;
     if (stream.GetVersion() >= FirstVersionWithRecords) {
         CProgressInterface unseen;
-        return LoadRecords(stream, progress == nullptr ? unseen : *progress);
+        const ScoreLoadResult result = LoadRecords(stream, progress == nullptr ? unseen : *progress);
+        if (result == ScoreLoadResult::Loaded)
+            RestWhileHandsVisit(*this);
+        return result;
     }
 
     const ScoreUpdates::Pause pause(this);

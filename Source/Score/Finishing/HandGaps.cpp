@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/VisitingNotes.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Finishing/HandColumns.h"
@@ -352,49 +353,6 @@ void FillEndsOfVoices(CEditTransaction& transaction, CMeasure& measure)
     for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice)
         if (measure.HasVoice(voice))
             FillPausesOfVoice(transaction, measure, voice);
-}
-
-/// When the staff's own notes begin, if the other hand stands on it until then; else 0.
-static int32_t FindStartBehindVisitor(const CMeasure& measure, const CVerticalEventChunk& first, const CMeasure& other,
-                                      bool (CDurationChunk::*standsHere)() const)
-{
-    const int32_t headWidth = measure.GetNominalClearance();
-    bool hasVisitor = false;
-    for (const CVerticalEventChunk* event : other.CollectVerticalEvents()) {
-        if (event->IsGrace())
-            continue;
-        if (event->GetPosition() >= first.GetPosition() - headWidth)
-            return hasVisitor ? event->GetTime() : 0;
-        for (const CDurationChunk* chunk : event->CollectVoices())
-            hasVisitor |= chunk->HoldsNotes() && (chunk->*standsHere)();
-    }
-    return hasVisitor ? other.GetContentLength() : 0;
-}
-
-/// A beam of the other hand may have its first notes on this staff, before those of its own. They stand for a rest that
-/// is not printed, and without it the staff's own notes would move to the beginning.
-static void RestWhileOtherHandVisits(CEditTransaction& transaction, CMeasure& measure)
-{
-    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
-    const auto first = std::find_if(events.begin(), events.end(), [](const auto* event) { return !event->IsGrace(); });
-    if (first == events.end() || !(*first)->CollectVoices().front()->HoldsNotes())
-        return;
-    const CStaff& staff = measure.GetStaff();
-    const auto restBeside = [&](const CStaff* other, bool (CDurationChunk::*standsHere)() const) {
-        if (other == nullptr || !other->IsInGrandStaffWith(staff))
-            return;
-        const CMeasure& hand = *other->GetMeasure(measure.GetIndex());
-        const int32_t start = FindStartBehindVisitor(measure, **first, hand, standsHere);
-        if (start == 0 || start + measure.GetContentLength() > measure.GetMeasureLength() + TimedVoice::Tolerance)
-            return;
-        const int voice = (*first)->CollectVoices().front()->GetVoice();
-        for (const auto& [time, code] : SplitIntoRests(0, start))
-            InsertRest(transaction, InsertVerticalEvent(transaction, measure, hand.TimeToPosition(time)), voice, code)
-                ->HideWithUndo(transaction, true);
-        measure.UpdateTiming();
-    };
-    restBeside(staff.GetPrevStaff(), &CDurationChunk::IsAllOnStaffBelow);
-    restBeside(staff.GetNextStaff(), &CDurationChunk::IsAllOnStaffAbove);
 }
 
 void FillEndsOfVoices(CEditTransaction& transaction, CSystemManager& manager)

@@ -6,6 +6,7 @@
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Notes/ChordFixture.h"
+#include "Score/ScoreFiles.h"
 #include "Score/ShortScore.h"
 
 #include <gmock/gmock.h>
@@ -252,6 +253,48 @@ TEST_F(VisitingNotesTest, PointWhereTheyDidUnderTheBeamThatTheyLeave)
         {"the one on the lower staff becomes a quarter", becomesQuarter(2), pointsUp},
         {"the one before it does, and leaves it alone", becomesQuarter(1), pointsUp},
     });
+}
+
+TEST_F(VisitingNotesTest, AreFollowedByWhatIsClickedBehindThemOnTheOtherStaff)
+{
+    Beamed({0, 2, 0}, 2, duration::Eighth, {{0 + OnStaffBelow}, {8}, {0 + OnStaffBelow}, {8}});
+    Chord({0, 2, 8}, duration::Half, {8});
+    const auto isClicked = [&](int bar, int place) {
+        return [=] {
+            CVerticalEventChunk& event = Event({1, bar, place});
+            const int voice = MakeRoomFor(edit, event, {DurationLength(duration::Eighth, 0), NotePositionAt(0)});
+            InsertNote(edit, *GetOrInsertStem(edit, event, voice, duration::Eighth), NotePositionAt(0));
+        };
+    };
+    const auto isPlayedAt = [&](int bar, int32_t time) {
+        return [=] { EXPECT_EQ(Measure(1, bar).CollectVerticalEvents().back()->GetTime(), time); };
+    };
+    CheckEach({
+        {"with the first of them", isClicked(2, 0), isPlayedAt(2, 0)},
+        {"with the next chord of their hand", isClicked(2, 8), isPlayedAt(2, WholeNote / 2)},
+        {"behind everything", isClicked(2, 12), isPlayedAt(2, WholeNote)},
+        {"where nobody stands", isClicked(3, 8), isPlayedAt(3, 0)},
+    });
+}
+
+/// Earlier versions filled the end of a hand's bar with hidden rests, not the time before its first chord.
+TEST_F(VisitingNotesTest, AreWaitedForInStoredScores)
+{
+    const auto write = [&](int bar, int visitor) {
+        Beamed({0, bar, 0}, 2, duration::Eighth, {{8}, {visitor}, {8}, {visitor}});
+        Chord({0, bar, 8}, duration::Half, {8});
+        Chord({1, bar, 8}, duration::Quarter, {0});
+        for (const int place : {10, 12})
+            Rest({1, bar, place}, place == 10 ? duration::Quarter : duration::Half).HideWithUndo(edit, true);
+        Measure(1, bar).SetDoubtful();
+    };
+    write(2, 0 + OnStaffBelow);
+    write(3, 0); // Nobody stands there.
+    const LoadedScore loaded = SaveAndLoad(document);
+    const CSystemManager& manager = loaded.document->GetScore().GetParts().front()->GetSystemManager();
+    const std::string bars = ListShortScore(manager, 1);
+    EXPECT_EQ(bars.substr(bars.find(" | ", 3)), " | 2:r 4:43 4:r | 4:43 4:r 2:r |  | ");
+    EXPECT_TRUE(manager.GetSystem(2)->GetMeasure(1)->IsDoubtful());
 }
 
 } // namespace
