@@ -1109,6 +1109,26 @@ TEST_F(MisreadMeasure, VoicesThatMeetBeginTogetherThoughTheirHeadsStandSideBySid
     }
 }
 
+/// Otherwise the lower one would stand behind the flag of the upper one, on its own next note.
+TEST_F(MisreadMeasure, VoicesShareTheirHeadAlsoWhenItWasReadAPixelApart)
+{
+    for (const int distance : {0, 1, -1}) {
+        const EditLevel level(edit, undo::Properties);
+        for (const int direction : {Up, Down}) {
+            CStemChunk& stem = Chord({0, 0, direction == Down}, duration::Eighth, {5}, direction);
+            const RecogRect place = {CRect(CPoint(direction == Down ? 50 + distance : 50, 0), CSize(28, 24)), 0};
+            stem.SetRecogRect(place);
+            stem.GetNote(0)->SetRecogRect(place);
+        }
+        MergeCloseEvents(edit, Measure(0, 0));
+        CVerticalEventChunk& event = *Measure(0, 0).CollectVerticalEvents().front();
+        ASSERT_EQ(event.CountVoices(), 2);
+        for (const CDurationChunk* chunk : event.CollectVoices())
+            EXPECT_EQ(chunk->GetShift(), 0) << distance;
+        event.DeleteWithUndo(edit);
+    }
+}
+
 TEST_F(MisreadMeasure, NotesOfTwoBeamsFollowEachOtherHoweverCloseTheyStand)
 {
     const EditLevel level(edit, undo::Properties);

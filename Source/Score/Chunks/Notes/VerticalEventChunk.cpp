@@ -186,9 +186,17 @@ void CVerticalEventChunk::OrderVoicesByLeftEdge()
     std::stable_sort(chunks.begin(), chunks.end(), [](const CDurationChunk* a, const CDurationChunk* b) {
         return a->GetRecogRect().rect.left < b->GetRecogRect().rect.left;
     });
+    // Heads that two voices share are a pixel apart at most times. The notes then say who stands left.
+    constexpr int32_t LeastDistance = 4; // to a head's width
     uint8_t order = FirstJoinedOrder;
-    for (CDurationChunk* chunk : chunks)
-        chunk->SetLayoutOrder(order++);
+    const CDurationChunk* before = nullptr;
+    for (CDurationChunk* chunk : chunks) {
+        const CRect& rect = chunk->GetRecogRect().rect;
+        if (before != nullptr && (rect.left - before->GetRecogRect().rect.left) * LeastDistance >= rect.Width())
+            ++order;
+        chunk->SetLayoutOrder(order);
+        before = chunk;
+    }
     Relayout();
 }
 
