@@ -268,6 +268,15 @@ void CMidiPart::RenumberSystems(int first)
         systems[systemIndex]->index = systemIndex;
 }
 
+bool CMidiPart::HasSelectedMeasures() const
+{
+    const CPart* part = GetScorePart();
+    if (part == nullptr)
+        return false;
+    const auto& bars = part->GetSystemManager().GetSystems();
+    return std::any_of(bars.begin(), bars.end(), [](const auto& bar) { return HasSelectedMeasure(*bar); });
+}
+
 std::unique_ptr<PlayOrder> CMidiPart::CreatePlayOrder(bool onlySelection) const
 {
     const CPart* part = GetScorePart();

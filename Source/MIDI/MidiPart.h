@@ -97,6 +97,7 @@ public:
     /// The bars of the score in the order in which they are played; null for a free part. With onlySelection, selected
     /// measures, if there are any, are played alone.
     std::unique_ptr<PlayOrder> CreatePlayOrder(bool onlySelection = true) const;
+    bool HasSelectedMeasures() const; ///< in the score
 
     // Instruments: the program change in force on a channel. Null when there is none.
     CMidiProgramChange* FindProgramChange(int32_t time, int channel, int port) const;

@@ -209,9 +209,11 @@ TEST_F(PlaybackTest, SelectedMeasuresAndNewBarsCountAtTheNextStart)
     Measure(0, 2).SelectMeasure();
     PlayToEnd();
     EXPECT_THAT(Struck(), ElementsAre(61, 62));
-    midi.playRange = {3, 3, false, false};
-    PlayToEnd();
-    EXPECT_THAT(Struck(), ElementsAre(61, 62)) << "also beside the range";
+    for (const int rangeBar : {3, 1, 2}) { // beside the selected bars, and at either end of them
+        midi.playRange = {rangeBar, rangeBar, false, false};
+        PlayToEnd();
+        EXPECT_THAT(Struck(), ElementsAre(61, 62)) << "range " << rangeBar;
+    }
 }
 
 TEST_F(PlaybackTest, AnInterludeBehindARepeatIsNoPartOfItAndBringsNoSilence)

@@ -99,7 +99,7 @@ void CMidiPlaybackSession::ReadRange()
         return;
 
     const int32_t rangeEnd = midi.GetPlayRangeEnd();
-    if (!HasBarsInRange(rangeEnd)) { // Those that are selected lie elsewhere, and are played alone.
+    if (PlaysSelection() || !HasBarsInRange(rangeEnd)) {
         rangeStart = startTime = 0;
         return;
     }
@@ -108,6 +108,13 @@ void CMidiPlaybackSession::ReadRange()
     // Where the bar behind the range is played before it, as after a jump, the range ends with its own last bar.
     const int32_t behind = MapTimeToPlayOrder(0, rangeEnd);
     endTime = behind > startTime ? behind : std::min(MapTimeToPlayOrder(0, rangeEnd - 1) + 1, endTime);
+}
+
+/// Selected measures are played alone, wherever the range lies.
+bool CMidiPlaybackSession::PlaysSelection() const
+{
+    const CMidiPart* part = midi.GetPart(0);
+    return !scrubbing && part != nullptr && part->HasSelectedMeasures();
 }
 
 /// Without an order of its own, the music is played as it stands.

@@ -78,6 +78,7 @@ private:
 
     int32_t GetPartLength(int partIndex) const;
     void ReadRange();
+    bool PlaysSelection() const;
     bool HasBarsInRange(int32_t rangeEnd) const;
     bool FindWholeRange(int32_t rangeEnd); ///< Sets start and end to where the range is played in one go.
     int32_t FindEndWithinRange(int firstIndex, int32_t rangeEnd) const; ///< Of the play order; 0 when it leaves before.
