@@ -1,5 +1,5 @@
 #include "App/FullDisk.h"
-#include "Score/Chords/GuchLibrary.h"
+#include "Score/Chords/OtherFretboards.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -175,6 +175,38 @@ TEST(ChordDiagram, OfAUkuleleMovesAlongTheNeck)
     }
     chord.MoveFingers(3);
     EXPECT_EQ(frets(chord), frets(inC));
+}
+
+TEST(ChordDiagram, OfFourStringsFollowsANewNameOnItsOwnInstrument)
+{
+    const auto make = [](const char* kind, uint8_t letter, const std::vector<int>& rows) {
+        Chord chord;
+        chord.stringsAndRows = 0x45;
+        chord.firstFret = 1;
+        chord.SetChordName(letter, 0, kind, "", "");
+        for (size_t string = 0; string < rows.size(); ++string)
+            chord.SetStringFret(string, rows[string], Chord::Finger);
+        return chord;
+    };
+    constexpr uint8_t C = 1, D = 2, E = 3, G = 5, A = 6;
+    const struct
+    {
+        const char* instrument;
+        Chord former;
+        Chord expected; ///< without a name where nobody knows the new one
+    } cases[] = {{"ukulele", make("", D, {2, 2, 2, 0}), make("", C, {0, 0, 0, 3})},
+                 {"ukulele", make("min", A, {2, 0, 0, 0}), make("min", E, {0, 4, 3, 2})},
+                 {"ukulele", make("", D, {2, 2, 2, 0}), make("odd", C, {})},
+                 {"mandolin", make("", G, {0, 0, 2, 3}), make("", C, {})},
+                 {"low strings of a guitar", make("min", E, {0, 0, 0, 0}), make("min", A, {})}};
+    const OtherFretboards fretboards;
+    for (const auto& [instrument, former, expected] : cases) {
+        const bool isKnown = expected.strings != Chord().strings;
+        Chord chord = former;
+        chord.SetChordName(expected.root, 0, expected.kind, "", "");
+        EXPECT_EQ(fretboards.TakeDiagram(chord, former), isKnown) << instrument;
+        EXPECT_TRUE(chord.HasSameDiagram(isKnown ? expected : former)) << instrument;
+    }
 }
 
 TEST_F(ChordLibrary, TheUsersFileIsReplacedSafely)

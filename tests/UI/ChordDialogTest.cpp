@@ -104,6 +104,27 @@ TEST_F(ChordDialog, AnotherRootKeepsNothingOfTheChordBefore)
     Run(commands::ChordLibrary);
 }
 
+TEST_F(ChordDialog, AUkuleleKeepsItsStrings)
+{
+    Chord last;
+    last.ResetDiagram();
+    last.stringsAndRows = 0x45;
+    last.SetStringFret(3, 3, Chord::Finger);
+    last.SetChordName(1, 0, "", "", "");
+    GetLastEditedChord().SetChord(last, 0);
+    replies = {[](QWidget& window) {
+        EXPECT_EQ(Shown(window), "C ...3");
+        Choose(window, "root", "F");
+        EXPECT_EQ(Shown(window), "F 2010");
+        Find<QPushButton>(window, "clear").click();
+        EXPECT_EQ(Shown(window), "F ....");
+        Find<QListWidget>(window, "matches").setCurrentRow(0);
+        EXPECT_EQ(Shown(window), "F _133211") << "a guitar's";
+        Press(QDialogButtonBox::Cancel)(window);
+    }};
+    Run(commands::ChordLibrary);
+}
+
 TEST_F(ChordDialog, AChordDrawnByHandIsFoundAfterARestart)
 {
     replies = {[](QWidget& window) {

@@ -127,17 +127,26 @@ int CGuchLibrary::GetChord(int index, CGuitarChunkData& chord) const
     return index;
 }
 
+int CGuchLibrary::FindForInstrument(const CGuitarChunkData& chord) const
+{
+    int index = FindChord(chord);
+    while (index >= 0 && chord.IsForOtherInstrument() &&
+           chords[size_t(index)].GetStringCount() != chord.GetStringCount())
+        index = FindChord(chord, index + 1);
+    return index;
+}
+
 int CGuchLibrary::TakeDiagram(CGuitarChunkData& chord) const
 {
     constexpr uint8_t CFlat = 1 | CGuitarChunkData::Flat, FFlat = 4 | CGuitarChunkData::Flat;
     constexpr uint8_t B = 7, E = 3;
     const auto usualName = [](uint8_t note) { return note == CFlat ? B : note == FFlat ? E : note; };
     CGuitarChunkData entry = chord;
-    int index = GetChord(FindChord(entry), entry);
+    int index = GetChord(FindForInstrument(entry), entry);
     if (index < 0) {
         entry.root = usualName(chord.root);
         entry.bass = usualName(chord.bass);
-        index = GetChord(FindChord(entry), entry);
+        index = GetChord(FindForInstrument(entry), entry);
     }
     if (index < 0)
         return -1;

@@ -28,7 +28,8 @@ public:
     int FindChord(const CGuitarChunkData& chord, int start = 0) const; ///< The next one of the same name.
     int FindExactChord(const CGuitarChunkData& chord) const;           ///< The same name and the same diagram.
     int GetChord(int index, CGuitarChunkData& chord) const;            ///< Leaves the chord alone for a wrong index.
-    /// Gives the chord the diagram of the first one of its name. Returns its index, or -1 and leaves the chord alone.
+    /// Gives the chord the diagram of the first one of its name, which has as many strings if it is for another
+    /// instrument than the guitar. Returns its index, or -1 and leaves the chord alone.
     int TakeDiagram(CGuitarChunkData& chord) const;
     const std::vector<CGuitarChunkData>& GetChords() const { return chords; }
 
@@ -38,6 +39,7 @@ public:
 
 private:
     bool ReadFile(const char* fileName);
+    int FindForInstrument(const CGuitarChunkData& chord) const;
 
     CString path;
     bool isFileDamaged = false;

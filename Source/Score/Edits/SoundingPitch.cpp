@@ -2,6 +2,7 @@
 
 #include "MIDI/MidiInstrument.h"
 #include "Score/Chords/GuchLibrary.h"
+#include "Score/Chords/OtherFretboards.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/PitchSpelling.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -66,12 +67,16 @@ void RenameChord(CEditTransaction& transaction, const CMeasure& source, CGuitarC
     chord.bass = TransposeRoot(chord.bass, interval, key);
     if (chord.HasSameName(symbol.GetChord()))
         return;
-    CGuchLibrary library;
-    library.Load();
-    if (chord.IsForOtherInstrument())
-        chord.MoveFingers(interval.semitones);
-    else if (library.TakeDiagram(chord) < 0)
-        chord.ClearDiagram(); // The one that it has is that of its former name.
+    if (chord.IsForOtherInstrument()) {
+        if (!OtherFretboards().TakeDiagram(chord, symbol.GetChord()))
+            chord.MoveFingers(interval.semitones);
+    }
+    else {
+        CGuchLibrary library;
+        library.Load();
+        if (library.TakeDiagram(chord) < 0)
+            chord.ClearDiagram(); // The one that it has is that of its former name.
+    }
     symbol.ChangeWithUndo(transaction, chord, symbol.GetAppearance());
 }
 

@@ -434,11 +434,18 @@ void TransposeJob::ChangeChordSymbol(CGuitarChordChunk& symbol, const CMeasure& 
     chord.bass = TransposeRoot(chord.bass, interval, GetNewKey(measure));
     if (chord.HasSameName(symbol.GetChord()))
         return;
-    if (chord.IsForOtherInstrument())
-        chord.MoveFingers(interval.semitones);
-    else
+    if (!chord.IsForOtherInstrument())
         renamedChords.push_back(&symbol);
+    else if (!GetOtherFretboards().TakeDiagram(chord, symbol.GetChord()))
+        chord.MoveFingers(interval.semitones);
     symbol.ChangeWithUndo(transaction, chord, symbol.GetAppearance());
+}
+
+const OtherFretboards& TransposeJob::GetOtherFretboards()
+{
+    if (!otherFretboards)
+        otherFretboards.emplace();
+    return *otherFretboards;
 }
 
 /// Other programs write chords as mere words, as "E7(#5)", beside their symbols.

@@ -2,6 +2,7 @@
 
 #include "Framework/Dialogs/DataExchange.h"
 #include "Framework/GDI/DC.h"
+#include "Score/Chords/OtherFretboards.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/GuitarChordDrawer.h"
 #include "Score/Measure.h"
@@ -94,6 +95,15 @@ bool HasMarks(const CGuitarChunkData& chord)
     return std::any_of(chord.strings.begin(), chord.strings.end(), [](uint16_t entry) { return entry != 0; });
 }
 
+/// Another instrument than the guitar keeps its strings.
+void EmptyDiagram(CGuitarChunkData& chord)
+{
+    const CGuitarChunkData former = chord;
+    chord.ResetDiagram();
+    if (former.IsForOtherInstrument())
+        chord.stringsAndRows = former.stringsAndRows;
+}
+
 /// Makes a chord that was never edited, or has lost its diagram, one that can be.
 void MakeEditable(CGuitarChunkData& chord)
 {
@@ -169,7 +179,7 @@ void CGuchMainDlg::ConnectControls()
                 OnDiagramEdited();
             }));
     onClick(form->clear, [this] {
-        chord.ResetDiagram();
+        EmptyDiagram(chord);
         OnDiagramEdited();
     });
     onClick(form->copy, [this] {
@@ -284,13 +294,14 @@ void CGuchMainDlg::OnRootChanged()
 void CGuchMainDlg::OnNameChanged()
 {
     isProposed = false;
+    const CGuitarChunkData former = chord;
     const bool namesDiagram = chord.root == 0 || isDrawnByHand;
     chord.SetChordName(uint8_t(form->root->currentData().toUInt()), uint8_t(form->bass->currentData().toUInt()),
                        form->kind->currentText().toUtf8(), form->extension->currentText().toUtf8(),
                        form->alteration->currentText().toUtf8());
     isDrawnByHand = namesDiagram && HasMarks(chord);
-    if (!isDrawnByHand && library.TakeDiagram(chord) < 0)
-        chord.ResetDiagram();
+    if (!isDrawnByHand && library.TakeDiagram(chord) < 0 && !OtherFretboards().TakeDiagram(chord, former))
+        EmptyDiagram(chord);
     MakeEditable(chord);
     ShowMatches();
     ShowDiagram();
