@@ -72,6 +72,8 @@ public:
 
     // Edits (Operations/MidiStructureEdits.cpp). In a part of a score they change the score.
     CMidiTimeSignature* SetMetreWithUndo(CEditTransaction& transaction, const MidiMetre& newMetre);
+    /// Also takes away the empty bars at the end that longer bars leave there.
+    void EditMetreWithUndo(CEditTransaction& transaction, const MidiMetre& newMetre);
     void SetTimeSignatureWithUndo(CEditTransaction& transaction, int32_t numerator, int32_t denominator);
     void SetTempoWithUndo(CEditTransaction& transaction, int32_t microseconds);        ///< from its start on
     void SetKeySignatureWithUndo(CEditTransaction& transaction, int sharps, int mode); ///< in all tracks

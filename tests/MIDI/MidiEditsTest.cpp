@@ -185,6 +185,20 @@ TEST_F(MidiEditsTest, EventsKeepTheirTicksWhenBarlinesMove)
     EXPECT_EQ(Notes(1), "400+380:60 1080+60:62");
 }
 
+TEST_F(MidiEditsTest, AnUpbeatMadeWithTheMetreBringsNoEmptyBars)
+{
+    Open(MidiComposer().Track().Track().Note(360, 120, 60).Note(2400, 480, 62).Finish());
+    ASSERT_EQ(Part().GetSystemCount(), 6);
+    CheckStep([&] { Part().GetFirstSystem()->SetTimeSignatureWithUndo(edit, 1, 4); });
+    CheckStep([&] { Part().GetSystem(1)->SetTimeSignatureWithUndo(edit, 4, 4); });
+    EXPECT_EQ(Part().GetSystemCount(), 7);
+    EXPECT_EQ(Notes(1), "360+120:60 2400+480:62");
+
+    InsertMidiSystemsOp(edit, Part(), 7, 2);
+    CheckStep([&] { Part().GetSystem(1)->SetTimeSignatureWithUndo(edit, 8, 4); });
+    EXPECT_EQ(Part().GetEndTime(), 120 + 4 * 960) << "empty bars that were wanted still have their room";
+}
+
 TEST_F(MidiEditsTest, ANewTimeBaseLeavesTheMusicAsItIs)
 {
     Open(MidiComposer(1, 480)

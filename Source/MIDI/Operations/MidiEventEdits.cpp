@@ -529,7 +529,7 @@ CMidiTrackEvent* CMidiTimeSignature::CopyToMeasure(CEditTransaction& transaction
 void CMidiTimeSignature::SetSignatureWithUndo(CEditTransaction& transaction, const MidiMetre& metre)
 {
     if (GetMeasure() != nullptr)
-        GetMeasure()->GetSystem().SetMetreWithUndo(transaction, metre);
+        GetMeasure()->GetSystem().EditMetreWithUndo(transaction, metre);
 }
 
 void CMidiTimeSignature::SetAbsoluteTime(CEditTransaction& transaction, int32_t time)

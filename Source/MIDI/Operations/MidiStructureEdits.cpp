@@ -53,6 +53,17 @@ std::optional<int> CountMissingBars(const CMidiPart& part, NewLength newLength)
     return static_cast<int>(missing);
 }
 
+/// Shorter bars have brought others to the end. When they are as long as before, those are empty.
+void DeleteEmptyBarsFrom(CEditTransaction& transaction, CMidiPart& part, int32_t time)
+{
+    const auto isEmpty = [&](const CMidiSystem& bar) {
+        return std::all_of(part.GetTracks().begin(), part.GetTracks().end(),
+                           [&](const auto& track) { return track->GetMeasure(bar.GetIndex())->GetEvents().empty(); });
+    };
+    while (part.GetSystemCount() > 1 && part.GetLastSystem()->GetStartTime() >= time && isEmpty(*part.GetLastSystem()))
+        transaction.Run<COpMidiSystemDel>(MidiSystemPlace{MidiIdPath::To(*part.GetLastSystem())});
+}
+
 /// Cuts a rest of several bars in two, behind so many bars.
 bool SplitRest(CEditTransaction& transaction, CMidiSystem& system, int32_t firstCount)
 {
@@ -161,11 +172,21 @@ CMidiTimeSignature* CMidiSystem::SetMetreWithUndo(CEditTransaction& transaction,
     return GetTimeSignatureEvent();
 }
 
+void CMidiSystem::EditMetreWithUndo(CEditTransaction& transaction, const MidiMetre& newMetre)
+{
+    const EditLevel level(transaction, undo::ChangeTimeSignature);
+    const int32_t contentsEnd = part.GetContentsEnd();
+    const bool endsWithMusic = part.GetLastSystem()->GetStartTime() < contentsEnd;
+    const int32_t neededEnd = endsWithMusic ? contentsEnd : part.GetEndTime();
+    if (SetMetreWithUndo(transaction, newMetre) != nullptr && GetScoreSystem() == nullptr)
+        DeleteEmptyBarsFrom(transaction, part, neededEnd);
+}
+
 void CMidiSystem::SetTimeSignatureWithUndo(CEditTransaction& transaction, int32_t numerator, int32_t denominator)
 {
     const bool isSame = numerator == metre.numerator && denominator == metre.denominator;
     const MidiMetre changed = {numerator, denominator, metre.clocks, metre.thirtySeconds};
-    SetMetreWithUndo(transaction, isSame ? metre : changed.WithClicksOnBeats());
+    EditMetreWithUndo(transaction, isSame ? metre : changed.WithClicksOnBeats());
 }
 
 void CMidiSystem::SetTempoWithUndo(CEditTransaction& transaction, int32_t microseconds)
