@@ -18,6 +18,7 @@ class CMidiNoteGroup;
 class CMidiSystem;
 class CMidiTrack;
 class CMidiTrackEvent;
+class PlayOrder;
 struct MidiLyricSyllable;
 
 /// One track within one bar. The track owns it; it owns its events and keeps them in the order in which they are
@@ -87,9 +88,9 @@ public:
         std::array<bool, KeyCount> usedKeys = {};
     };
     void AddNoteStatistics(NoteStatistics& statistics) const;
-    /// What the score's measure sings when it is played again, pass being how often it was played before. A free track
-    /// has its words in TrackLyrics. (Events/MidiTextEvents.cpp)
-    std::vector<MidiLyricSyllable> CollectLyrics(int pass) const;
+    /// What the score's measure sings when the bar at this index of the order is played. A free track has its words in
+    /// TrackLyrics. (Events/SungVerses.cpp)
+    std::vector<MidiLyricSyllable> CollectLyrics(const PlayOrder& order, int orderIndex) const;
 
     /// What the measures before it had left in force when it was last derived from the score: clef, key, dynamic.
     using Context = std::array<int32_t, 4>;

@@ -411,6 +411,42 @@ TEST_F(ScoreToMidiTest, AVerseThatHoldsItsWordTakesNoneOfAnotherOne)
                             "2, 1440, \"thought \""));
 }
 
+TEST_F(ScoreToMidiTest, TheNextVersesUpbeatIsSungBeforeItsRepeat)
+{
+    MakeScore(1, 5); // first with endings, and from the fourth bar on without any
+    const auto sing = [&](const CNoteChunk* head, const std::vector<const char*>& verses) {
+        for (int verse = 0; verse < static_cast<int>(verses.size()); ++verse)
+            head->GetVerticalEvent()->SetLyricWithUndo(edit, verse, {verses[verse], LyricSyllable::EndOfWord, 0});
+    };
+    const auto setBarline = [&](int bar, CBarlineChunk::Param param, int value) {
+        Bar(bar).GetEndBarline()->SetParamWithUndo(edit, param, value);
+    };
+    sing(Write(0, 0, duration::Whole, {60})[0], {"Dash", "day", "Now"});
+    const std::vector<CNoteChunk*> firstEnding = Write(0, 1, duration::Half, {62, 64});
+    sing(firstEnding[0], {"sleigh!"});
+    sing(firstEnding[1], {"", "A"});
+    sing(Write(0, 2, duration::Whole, {65})[0], {"sleigh!"});
+    Bar(0).GetEndBarline()->SetEndingNumbers(0b011);
+    Bar(1).GetEndBarline()->SetEndingNumbers(0b100);
+    Bar(2).GetEndBarline()->SetEndingCloses(true);
+    setBarline(1, CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+
+    sing(Write(0, 3, duration::Whole, {60})[0], {"go", "lot", "speed"});
+    const std::vector<CNoteChunk*> last = Write(0, 4, duration::Quarter, {62, 64, 65});
+    last[1]->GetStem()->DeleteWithUndo(edit); // which leaves a rest
+    sing(last[0], {"ring.", "sot!", "lead!"});
+    sing(last[2], {"", "The", "Just"});
+    setBarline(2, CBarlineChunk::KindParam, CBarlineChunk::StartRepeat);
+    setBarline(2, CBarlineChunk::RepeatCountParam, 3);
+    setBarline(4, CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    midi.FlushChanges();
+
+    std::string words;
+    for (const std::string& line : LinesOf(RunMidicsv(CMidiFileWriter(midi).WriteBytes()), "Lyric_t"))
+        words += line.substr(line.find('"') + 1, line.rfind('"') - line.find('"') - 1);
+    EXPECT_EQ(words, "Dash sleigh! A day sleigh! Now sleigh! go ring. The lot sot! Just speed lead! ");
+}
+
 TEST_F(ScoreToMidiTest, TheNotatedFormLeavesOutGraceNotes)
 {
     MakeScore(1, 1);

@@ -139,7 +139,7 @@ void SingVerses(TrackContents& contents, const CMidiTrack& track, const PlayOrde
         if (bar == nullptr)
             continue;
         const CMidiMeasure& measure = bar->GetTrackMeasure(track)->GetSounding();
-        for (const MidiLyricSyllable& one : measure.CollectLyrics(order.GetEntries()[index].pass)) {
+        for (const MidiLyricSyllable& one : measure.CollectLyrics(order, index)) {
             const auto event = std::make_shared<CMidiLyricText>(CMidiObject::NoId);
             event->SetString(CMidiLyricText::SyllableToText(one));
             contents.added.push_back(event);

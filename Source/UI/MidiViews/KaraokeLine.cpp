@@ -72,10 +72,9 @@ KaraokeLine KaraokeLine::Build(const CMidiTrack& track, const PlayOrder* order, 
         if (system == nullptr)
             continue;
         const CMidiMeasure& measure = system->GetTrackMeasure(track)->GetSounding();
-        const std::vector<MidiLyricSyllable> sung =
-            measure.GetScoreMeasure() == nullptr
-                ? lyrics.GetSyllables(measure.GetSystem().GetIndex())
-                : measure.CollectLyrics(order != nullptr ? order->GetEntries()[index].pass : 0);
+        const std::vector<MidiLyricSyllable> sung = order == nullptr || measure.GetScoreMeasure() == nullptr
+                                                        ? lyrics.GetSyllables(measure.GetSystem().GetIndex())
+                                                        : measure.CollectLyrics(*order, index);
         for (const MidiLyricSyllable& syllable : sung) {
             const QString text = GetDisplayText(syllable, showDashes);
             append(text, barStart + syllable.offset, syllable.duration, metrics.horizontalAdvance(text));
