@@ -855,6 +855,41 @@ TEST_F(PagesOfPaper, KeepTheTitleOfALaterPieceInTheMiddleAndOverItsComposerWhate
     }
 }
 
+/// They keep their letters, while the staff takes less room.
+TEST_F(PagesOfPaper, KeepTheHeadingsOfALaterPieceOffEachOtherAndOffItsMusicWhenThatGetsSmaller)
+{
+    constexpr int32_t RoomAroundLetters = 100;
+    BuildPart(1, 8, 12000);
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+    AddNote(Measure(0, 4), 3000, duration::Whole);
+    auto& chord = AddChunk<CGuitarChordChunk>(Measure(0, 4), 3000);
+    chord.SetPitch(HeightAt(22));
+    std::vector<CTextChunk*> texts;
+    for (const auto& [words, style, steps] : {std::tuple("Breezin' Along", CETextStyleMgr::TitleStyle, 51),
+                                              {"Haven Gillespie", CETextStyleMgr::ComposerStyle, 32}}) {
+        texts.push_back(&AddChunk<CTextChunk>(Measure(0, 4), 0));
+        texts.back()->SetTextData(TextData(words, style));
+        texts.back()->SetPitch(HeightAt(steps));
+    }
+    Measure(0, 4).SetParam(CMeasure::SpaceAbove, 28 * StaffSpace);
+    Paginate();
+    for (const int percent : {100, 60}) {
+        const PlacesOfAllTitles places(score);
+        score.ScaleWithUndo(building, percent);
+        places.PutBack(building);
+        Paginate();
+        const StaffLine& staffLine = *Part().FindSystemLineOfBar(Bar(4))->FirstStaff();
+        const CRect title = FindBoxOfText(staffLine, 0, *texts[0]);
+        const CRect composer = FindBoxOfText(staffLine, 0, *texts[1]);
+        EXPECT_LE(title.bottom, composer.top + RoomAroundLetters) << percent;
+        const int32_t top = (StaffSign(chord).GetExtent().top - HeightOfTopLine(staffLine)) / HeightOfStep;
+        EXPECT_LE(composer.bottom, staffLine.GetSystemLine().GetStaffLineY(staffLine) -
+                                       top * staffLine.GetStaffSpace() / 2 + RoomAroundLetters)
+            << percent;
+    }
+}
+
 TEST_F(PagesOfPaper, MakeRoomForAnotherVerseBelowASong)
 {
     BuildPart(1, 8, 12000);

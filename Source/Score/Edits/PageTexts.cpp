@@ -315,13 +315,12 @@ void PlaceHeadingsOfPiece(CEditTransaction& transaction, CPart& part, const CSys
 
 /// Returns how far the music of a line reaches above the first line of its staff, from one place on the page to
 /// another.
-static int32_t FindReachOfMusic(const StaffLine& staffLine, int32_t left, int32_t right)
+static int32_t FindReachOfMusic(const StaffLine& staffLine, int32_t left, int32_t right, bool withTexts = true)
 {
-    static const std::vector<RecordTag> kinds = [] {
-        std::vector<RecordTag> all = KindsInside(tags::Rehearsal);
-        all.push_back(tags::Rehearsal);
-        return all;
-    }();
+    std::vector<RecordTag> kinds = KindsInside(tags::Rehearsal);
+    kinds.push_back(tags::Rehearsal);
+    if (!withTexts)
+        kinds.erase(std::find(kinds.begin(), kinds.end(), tags::Text));
     const SystemLine& line = staffLine.GetSystemLine();
     int32_t x = line.GetPage().GetFormat().leftMargin + line.GetLeftIndent();
     int64_t reach = 0; // heights
@@ -486,7 +485,7 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
             text.height = scaled(text.height);
         }
     }
-    haveLettersGrown = percent > 100;
+    haveOtherSize = percent != 100;
     BreakWideTexts(part, part.FirstPage()->GetFormat(), percent);
     KeepInHeader(part);
     KeepClearOfNames(transaction, part);
@@ -774,18 +773,40 @@ void TitlesOfLaterPieces::PlaceCopies(CEditTransaction& transaction, const CPart
     });
 }
 
+/// Returns how far a heading must rise to keep off the music under it, and off the words there.
+static int32_t FindRiseOffMusic(const StaffLine& staffLine, const CRect& heading, const std::vector<PlacedText>& others)
+{
+    const int32_t staffY = staffLine.GetSystemLine().GetStaffLineY(staffLine);
+    int32_t top = staffY - FindReachOfMusic(staffLine, heading.left, heading.right, false);
+    for (const PlacedText& words : others) {
+        if (words.box.left < heading.right && heading.left < words.box.right)
+            top = std::min(top, words.box.top);
+    }
+    return std::max(heading.bottom - top, 0);
+}
+
 void TitlesOfLaterPieces::KeepApart(CEditTransaction& transaction, CPart& part) const
 {
     for (const SystemLine* line : part.CollectLines()) {
         std::vector<PlacedText> texts = FindHeadOfLaterPiece(*line);
+        if (texts.empty())
+            continue;
         std::sort(texts.begin(), texts.end(),
                   [](const PlacedText& a, const PlacedText& b) { return a.box.bottom > b.box.bottom; });
         StaffLine& staffLine = *FindStaffOfHead(*line);
+        std::vector<PlacedText> words = FindPlacedTexts(&staffLine, IsAnyText);
+        words.erase(std::remove_if(words.begin(), words.end(),
+                                   [&](const PlacedText& each) {
+                                       return std::any_of(texts.begin(), texts.end(), [&](const PlacedText& heading) {
+                                           return heading.text == each.text;
+                                       });
+                                   }),
+                    words.end());
         int32_t top = INT32_MAX, risenTop = INT32_MAX;
         for (size_t i = 0; i < texts.size(); ++i) {
             CRect& box = texts[i].box;
             top = std::min(top, box.top);
-            int32_t rise = 0;
+            int32_t rise = FindRiseOffMusic(staffLine, box, words);
             for (size_t lower = 0; lower < i; ++lower) {
                 const CRect& name = texts[lower].box;
                 if (box.left < name.right && name.left < box.right)
@@ -943,7 +964,7 @@ void PageTexts::PutBack(CEditTransaction& transaction, CPart& part) const
     }
     PutFoot(transaction, *part.FirstPage());
     ofLaterPieces.PutBack(transaction, part);
-    if (haveLettersGrown)
+    if (haveOtherSize)
         ofLaterPieces.KeepApart(transaction, part);
 }
 
@@ -1268,7 +1289,8 @@ void PlacesOfTitles::PutHeadBack(CEditTransaction& transaction, CPart& part, Sta
         if (page != line.GetPage().GetIndex() || IsTextForAll(placed.text->GetTextData(), false))
             continue;
         const int32_t below = line.GetStaffLineY(staffLine) - corner.y - placed.box.Height();
-        const bool hasRoom = below >= LeastBelowTitle * staffLine.GetStaffSpace();
+        const int32_t reach = FindReachOfMusic(staffLine, corner.x, corner.x + placed.box.Width(), false);
+        const bool hasRoom = below >= std::max(LeastBelowTitle * staffLine.GetStaffSpace(), reach);
         if (!hasRoom && !placed.text->StandsInHeader())
             continue; // Names near the staff keep their distance from it.
         titles.push_back(placed);
@@ -1348,8 +1370,11 @@ static bool IsVerseBelow(const PlacedText& placed, int32_t endOfWords)
 
 static void MakeRoomBelow(CEditTransaction& transaction, StaffLine& staffLine, int32_t bottom)
 {
-    const int32_t staffBottom = staffLine.GetSystemLine().GetStaffLineY(staffLine) + staffLine.GetHeight();
-    staffLine.SetSpaceBelowWithUndo(transaction, std::max(staffLine.GetSpaceBelow(), bottom - staffBottom));
+    constexpr int32_t Gap = 2 * UnitsPerMillimetre; // before the title of the next song
+    const SystemLine& line = staffLine.GetSystemLine();
+    const int32_t staffBottom = line.GetStaffLineY(staffLine) + staffLine.GetHeight();
+    const int32_t needed = bottom + (line.IsLastOnPage() ? 0 : Gap) - staffBottom;
+    staffLine.SetSpaceBelowWithUndo(transaction, std::max(staffLine.GetSpaceBelow(), needed));
 }
 
 void MakeRoomForVerses(CEditTransaction& transaction, const CTextChunk& text)

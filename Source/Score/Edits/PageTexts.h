@@ -64,7 +64,8 @@ public:
     void PutBack(CEditTransaction& transaction, const CPart& part) const;
     /// The texts have been copied to another place or part, each over the first bar of its piece.
     void PlaceCopies(CEditTransaction& transaction, const CPart& part) const;
-    /// For letters that have got larger: a title that reaches a name now stands above it. It paginates.
+    /// For letters or staves that have got another size: a title that reaches a name now stands above it, and both
+    /// above the music. It paginates.
     void KeepApart(CEditTransaction& transaction, CPart& part) const;
 
 private:
@@ -128,7 +129,7 @@ private:
     std::vector<Text> head;
     std::vector<Text> foot;
     TitlesOfLaterPieces ofLaterPieces;
-    bool haveLettersGrown = false;
+    bool haveOtherSize = false;
 };
 
 /// The same for what the program prints over a piece of its own, when that has become a movement.

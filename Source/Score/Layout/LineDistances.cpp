@@ -70,15 +70,18 @@ int32_t FindWidestGap(const SystemLine& line)
 }
 
 /// Returns how much nearer two lines may stand, because what is high in one does not meet what is low in the other.
+/// Less than nothing over a title: it must be seen that a new piece begins there.
 int32_t FindOverlap(const SystemLine& upper, const SystemLine& lower, const std::vector<StaffObstacles>& obstacles,
                     RoomOfStaves least = UsualStaves)
 {
-    constexpr int32_t Most = 8; // staff spaces
+    constexpr int32_t Most = 8, OverTitle = 2; // staff spaces
     const StaffLine& above = *upper.GetStaffLines().back();
     const StaffLine& below = *lower.GetStaffLines().front();
     const bool hasEndings = std::any_of(below.GetMeasures().begin(), below.GetMeasures().end(),
                                         [](const CMeasure* measure) { return measure->GetSystem().IsUnderEnding(); });
-    if (hasEndings || BeginsTitledPiece(lower.FirstBar()))
+    if (BeginsTitledPiece(lower.FirstBar()))
+        return -OverTitle * below.GetStaffSpace();
+    if (hasEndings)
         return 0;
     const Skyline down = FindSkyline(upper, above, obstacles[above.GetStaffIndex()], true);
     const Skyline up = FindSkyline(lower, below, obstacles[below.GetStaffIndex()], false);
