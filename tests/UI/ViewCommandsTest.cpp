@@ -182,6 +182,11 @@ TEST_F(ViewCommands, ChordDiagramsHaveRoomWhileTheyAreShown)
     Run(commands::DocumentPreferences);
     ASSERT_EQ(ActiveDocument()->GetPageInt(setting::ChordScale), 250);
     EXPECT_GT(itemOf(words).top, itemOf(symbol).bottom) << "larger ones have no room";
+    Run(commands::Undo);
+    EXPECT_EQ(ActiveDocument()->GetPageInt(setting::ChordScale), 100)
+        << "they have lost their room, but not their size";
+    Run(commands::Redo);
+    EXPECT_EQ(ActiveDocument()->GetPageInt(setting::ChordScale), 250);
 }
 
 TEST_F(ViewCommands, NoPdfIsMadeWhileTheScorePlays)

@@ -31,6 +31,18 @@ void ScoreChordAppearanceSetting::Set(CScore& score, int32_t choice) const
     score.GetDocument().SetPageInt(setting::ChordAppearance, choice);
 }
 
+ScoreChordSizesSetting::Value ScoreChordSizesSetting::Get(const CScore& score) const
+{
+    const CScoreDocument& document = score.GetDocument();
+    return {document.GetPageInt(setting::ChordScale), document.GetPageInt(setting::ChordNameSize)};
+}
+
+void ScoreChordSizesSetting::Set(CScore& score, const Value& percents) const
+{
+    score.GetDocument().SetPageInt(setting::ChordScale, percents.first);
+    score.GetDocument().SetPageInt(setting::ChordNameSize, percents.second);
+}
+
 int32_t ScoreFirstBarNumberSetting::Get(const CScore& score) const
 {
     return score.GetDocument().GetPageInt(setting::FirstBarNumber);

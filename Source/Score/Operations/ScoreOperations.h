@@ -52,6 +52,14 @@ struct ScoreChordAppearanceSetting : ScoreSetting<CScore, int32_t>
 };
 using COpScoreChordAppearance = ValueOperation<ScoreChordAppearanceSetting>;
 
+/// The value is setting::ChordScale and setting::ChordNameSize, which the document keeps.
+struct ScoreChordSizesSetting : ScoreSetting<CScore, std::pair<int32_t, int32_t>>
+{
+    Value Get(const CScore& score) const;
+    void Set(CScore& score, const Value& percents) const;
+};
+using COpScoreChordSizes = ValueOperation<ScoreChordSizesSetting>;
+
 /// The value is setting::FirstBarNumber, which the document keeps.
 struct ScoreFirstBarNumberSetting : ScoreSetting<CScore, int32_t>
 {

@@ -8,6 +8,7 @@
 #include "Score/Edits/DiagramRoom.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/ScoreOperations.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -74,30 +75,38 @@ void SelectAll(ScoreContext& editing)
 // Dialogs and menus
 
 /// Larger names and diagrams would lie on the words of the line above.
-void MakeRoomForLargerChords(ScoreContext& editing)
+void ChangeChordSizes(ScoreContext& editing, const COpScoreChordSizes::Value& percents)
 {
+    CScore& score = editing.GetScore();
+    const auto [scale, nameSize] = ScoreChordSizesSetting().Get(score);
     const EditLevel step(editing.GetTransaction(), undo::ChangeSpacing);
-    editing.GetScore().RelayoutParts();
-    for (const auto& part : editing.GetScore().GetParts())
-        MakeRoomForDiagrams(editing.GetTransaction(), part->CollectLines());
+    editing.GetTransaction().Run<COpScoreChordSizes>(score, percents);
+    score.RelayoutParts();
+    for (const auto& part : score.GetParts()) {
+        if (percents.first > scale || percents.second > nameSize)
+            MakeRoomForDiagrams(editing.GetTransaction(), part->CollectLines());
+    }
 }
 
 void EditDocumentPreferences(ScoreContext& editing)
 {
     CVexmora4Doc& document = editing.GetView().GetScoreDocument();
+    CScore& score = editing.GetScore();
     const int32_t chords = document.GetPageInt(setting::ChordAppearance);
-    const int32_t scale = document.GetPageInt(setting::ChordScale), size = document.GetPageInt(setting::ChordNameSize);
+    const auto sizes = ScoreChordSizesSetting().Get(score);
     if (!document.ShowPreferences())
         return;
+    const auto chosenSizes = ScoreChordSizesSetting().Get(score);
+    ScoreChordSizesSetting().Set(score, sizes); // An undo takes the new ones back with the room that they need.
     if (const int32_t chosen = document.GetPageInt(setting::ChordAppearance); chosen != chords) {
         document.SetPageInt(setting::ChordAppearance, chords);
         ChooseChordAppearance(editing, chosen);
     }
-    if (document.GetPageInt(setting::ChordScale) > scale || document.GetPageInt(setting::ChordNameSize) > size)
-        MakeRoomForLargerChords(editing);
-    for (const auto& part : editing.GetScore().GetParts())
+    if (chosenSizes != sizes)
+        ChangeChordSizes(editing, chosenSizes);
+    for (const auto& part : score.GetParts())
         part->GetSystemManager().RenumberBars();
-    editing.GetScore().RelayoutParts();
+    score.RelayoutParts();
 }
 
 void ShowChordLibrary(ScoreContext& editing) { CGuchMainDlg(&editing.GetScore().GetDocument()).RunModal(); }
