@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/FoldedWords.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/System.h"
@@ -90,8 +91,35 @@ bool BelongsToEnding(const CBarlineChunk& barline)
     return barline.GetStartingEndings() != 0 || barline.ClosesEnding();
 }
 
+/// "Trio" or "Trio II", but not the title of a piece for three players.
+bool BeginsTrio(const CSystem& bar)
+{
+    constexpr int MostWords = 2;
+    for (const auto& measure : bar.GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag != tags::Text && chunk->tag != tags::Rehearsal)
+                continue;
+            for (const std::u32string& line : static_cast<const CTextChunk&>(*chunk).GetTextData().lines) {
+                const QStringList words = FoldIntoWords(QString::fromStdU32String(line));
+                if (!words.empty() && words.size() <= MostWords && words.front() == QLatin1String("trio"))
+                    return true;
+            }
+        }
+    }
+    return false;
+}
+
+/// The next tune of a book has a title, or at least says its metre again where the one before it is over.
+bool BeginsTune(const CSystem& bar)
+{
+    return (BeginsTitledPiece(bar) || (IsFinal(*bar.GetStartBarline()) && bar.BeginsTimeSignature())) &&
+           !BeginsTrio(bar);
+}
+
 bool MayBeginMovement(const CSystem& bar)
 {
+    if (BeginsTune(bar))
+        return true;
     const CBarlineChunk& barline = *bar.GetStartBarline();
     const bool isEnd = barline.GetKind() == CBarlineChunk::EndRepeat || barline.HasJump(Jump::DaCapo) ||
                        barline.HasJump(Jump::DaCapoAlFine) || barline.HasJump(Jump::DalSegnoAlFine);
@@ -113,24 +141,6 @@ bool EndsEnding(const CBarlineChunk& barline)
             return !ClosesRepeat(next) || !IsFollowed(barline.GetEndingNumbers(), next.GetStartingEndings());
     }
     return true;
-}
-
-/// "Trio" or "Trio II", but not the title of a piece for three players.
-bool BeginsTrio(const CSystem& bar)
-{
-    constexpr int MostWords = 2;
-    for (const auto& measure : bar.GetMeasures()) {
-        for (const auto& chunk : measure->GetChunks()) {
-            if (chunk->tag != tags::Text && chunk->tag != tags::Rehearsal)
-                continue;
-            for (const std::u32string& line : static_cast<const CTextChunk&>(*chunk).GetTextData().lines) {
-                const QStringList words = FoldIntoWords(QString::fromStdU32String(line));
-                if (!words.empty() && words.size() <= MostWords && words.front() == QLatin1String("trio"))
-                    return true;
-            }
-        }
-    }
-    return false;
 }
 
 int CountPasses(const CBarlineChunk& barline) { return std::min(barline.GetRepeatCount(), MostPasses); }
@@ -642,8 +652,8 @@ public:
                                  found[Jump::DaCapoAlSegno];
         // A plain "D.C." leads to the beginning of the piece when that only goes on: behind a repeat, even in another
         // metre, or as a trio in that of its minuet.
-        const bool leadsFarther =
-            found[Jump::DaCapo] && (start.GetKind() == CBarlineChunk::EndRepeat || !BeginsWithMetre(first));
+        const bool leadsFarther = found[Jump::DaCapo] && !BeginsTune(first) &&
+                                  (start.GetKind() == CBarlineChunk::EndRepeat || !BeginsWithMetre(first));
         // Where nothing tells when to leave for the coda, that is in front of the trio.
         const bool followsMinuet = found[Jump::DaCapoAlCoda] && !found[Jump::ToCoda] && codaCount == 1;
         return !leadsFarther && !followsMinuet && (!leadToFine || found[Jump::Fine]) &&

@@ -2,6 +2,8 @@
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Edits/PageTexts.h"
+#include "Score/Layout/ETextStyleMgr.h"
 #include "Score/ScoreFixture.h"
 
 #include <gtest/gtest.h>
@@ -15,7 +17,7 @@ namespace {
 
 /// A part from a line of words. A capital letter is a bar; the words between two of them are at their barline: "|:" and
 /// ":|", "x3" for three passes, "[12" for an ending of passes 1 and 2, "]" for its end, "||" for a final one, and the
-/// names of jumps. "3/4" is the metre of the next bar.
+/// names of jumps. "3/4" is the metre of the next bar, and "Trio" or "Song" stands above it.
 struct WrittenPart : PartFixture
 {
     explicit WrittenPart(const std::string& line) : PartFixture(1, CountBars(line))
@@ -27,6 +29,9 @@ struct WrittenPart : PartFixture
                 ++bar;
             else if (word.find("/4") == 1)
                 SetMetre(GetBar(bar), word[0] - '0');
+            else if (word == "Trio" || word == "Song")
+                AddHeadingOfPiece(document.GetTransaction(), GetMeasure(0, bar),
+                                  {CString(word), CETextStyleMgr::TitleStyle});
             else
                 Mark(bar == 0 ? *GetBar(0).GetStartBarline() : *GetBar(bar - 1).GetEndBarline(), word);
         }
@@ -206,6 +211,11 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"A |: B [1 C :| [2 D ] fine 3/4 E dcFine", "ABCBDEABCBD"}, // nor is a last ending
         {"A |: B [1 C :| [2 D ] 3/4 E fine F dcFine", "ABCBDEFABCBDE"},
         {"A :| B fine 3/4 C dcFine", "AABCAAB"},
+        // Tunes of a book
+        {"4/4 A || 4/4 B dc", "ABB"},
+        {"A || Song B dc", "ABB"},
+        {"A :| Song B dc", "AABB"},
+        {"4/4 A || Trio 4/4 B dc", "ABAB"},
         // Movements in the metre of the one before
         {"A B || C D :| E || F", "ABCDCDEF"},
         {"A fine :| B dcFine :| C D", "AABBAACD"},
