@@ -600,6 +600,29 @@ TEST_F(PasteTest, MeasuresThatReachBeyondTheEndGetBarsThere)
                 }}});
 }
 
+TEST_F(PasteTest, NotesThatRunOnBeyondTheEndGetABarThere)
+{
+    BuildPart(1, 1);
+    Bar(0).SetTimeSignatureWithUndo(building, 2, 4);
+    for (const int beat : {0, 1})
+        AddNote(Measure(0, 0), 9000 + beat * 12000, duration::Quarter, beat);
+    for (CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents())
+        event->CollectVoices().front()->Select();
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(Part(), true, true);
+    Part().DeselectAll();
+    const auto pasteAt = [&](int position) {
+        return [&, position] { clipboard.Paste(Measure(0, 0), position, edit, true); };
+    };
+    CheckEach({{"at the last note", pasteAt(21000),
+                [&] {
+                    ASSERT_EQ(Manager().GetSystemCount(), 2);
+                    EXPECT_EQ(Keys(0, 0), (std::vector<int>{64, 64}));
+                    EXPECT_EQ(Keys(0, 1), std::vector<int>{65});
+                }},
+               {"at the first one", pasteAt(9000), [&] { EXPECT_EQ(Manager().GetSystemCount(), 1); }}});
+}
+
 TEST_F(PasteTest, ATablatureOfMusicUnderAnEightIsUndone)
 {
     BuildPart(1, 1);

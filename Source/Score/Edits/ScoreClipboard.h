@@ -84,10 +84,15 @@ private:
     void TakeTitleOfPage(const CPart& selected, const CPart& copy);
     void KeepSizes(const CPart& selected, const CPart& copy);
     std::set<const CStaff*> FindSelectedRows(const CPart& copy) const;
-    /// Calls the function for each staff that the copy and the score have, with its measure in the clicked bar. The
-    /// music reaches into so many bars.
+    /// How far the music reaches that is pasted at a click, counted from there.
+    struct BarsOfPaste
+    {
+        int most;
+        int needed; ///< What the score lacks of these is added at its end.
+    };
+    /// Calls the function for each staff that the copy and the score have, with its measure in the clicked bar.
     void
-    PasteStaves(CMeasure& clicked, int barCount, CEditTransaction& transaction, bool replace,
+    PasteStaves(CMeasure& clicked, BarsOfPaste reach, CEditTransaction& transaction, bool replace,
                 const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff) const;
     void DoPasteBars(CPart& target, int barIndex, CEditTransaction& transaction) const;
 

@@ -440,6 +440,36 @@ std::vector<int32_t> TimeBars(const CPart& copy, const PasteContext& context)
     return starts;
 }
 
+/// Returns into how many bars the notes of a copy go whose first music begins at this time of the clicked one.
+int CountBarsWithNotes(const CPart& copy, const PasteContext& context, const CMeasure& clicked, int32_t time)
+{
+    const std::vector<int32_t> barTimes = TimeBars(copy, context);
+    int32_t lastNote = time;
+    for (const auto& bar : copy.GetSystemManager().GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            for (const TimedVoice& voice : TimeCopied(*measure, context)) {
+                if (voice.chunk->HoldsNotes() && !barTimes.empty())
+                    lastNote = std::max(lastNote, time + barTimes[bar->GetIndex()] + voice.start);
+            }
+        }
+    }
+    const CSystemManager& bars = clicked.GetSystemManager();
+    int count = 1;
+    for (int index = clicked.GetIndex();; ++index) {
+        const bool isNew = index >= bars.GetSystemCount();
+        const CSystem& bar = *(isNew ? bars.GetLastSystem() : bars.GetSystem(index));
+        const bool followsMetre = isNew || bar.FollowsMetre();
+        const int32_t length =
+            std::max(followsMetre ? bar.GetMeasures().front()->GetMeasureLength() : bar.GetContentLength(),
+                     DurationLength(duration::Quarter, 0));
+        const int written = isNew ? 1 : std::max(bar.GetMultiRestCount(), 1);
+        if (lastNote < written * length - TimedVoice::Tolerance)
+            return count + std::max(lastNote + TimedVoice::Tolerance, 0) / length;
+        lastNote -= written * length;
+        count += written;
+    }
+}
+
 /// Pastes each measure into one of the target's. Replacing empties so many of those.
 void PasteMeasuresInto(CEditTransaction& transaction, const CStaff& source, CMeasure& first, int32_t offset,
                        int clearedMeasures, PasteContext& context)
@@ -535,8 +565,12 @@ void ScoreClipboard::Paste(CMeasure& target, int32_t position, CEditTransaction&
 {
     if (!HasData())
         return;
-    PasteStaves(target, GetPart()->GetSystemManager().GetSystemCount() + 1, transaction, replace,
-                [&, time = TimeUnderClick(target, position).Find()](auto& from, auto& to, auto& context) {
+    const int32_t time = TimeUnderClick(target, position).Find();
+    PasteContext times;
+    times.startTimes = startTimes;
+    const int barCount = GetPart()->GetSystemManager().GetSystemCount() + 1;
+    PasteStaves(target, {barCount, CountBarsWithNotes(*GetPart(), times, target, time)}, transaction, replace,
+                [&](auto& from, auto& to, auto& context) {
                     const std::vector<int32_t> barTimes = TimeBars(*GetPart(), context);
                     if (!barTimes.empty())
                         return PasteAtTime(transaction, from, {&to, time}, barTimes, context);
@@ -567,11 +601,12 @@ void ScoreClipboard::PasteMeasures(CMeasure& target, CEditTransaction& transacti
     const int32_t length = bar.FollowsMetre() ? target.GetMeasureLength() : bar.GetContentLength();
     const int32_t wait = length - GetPart()->GetSystemManager().GetFirstSystem()->GetContentLength();
     const bool leadsToNextBar = measures.beginWithUpbeat && wait > TimedVoice::Tolerance;
-    PasteStaves(target, measures.count, transaction, replace, [&](auto& from, auto& to, auto& context) {
-        if (const std::vector<int32_t> times = TimeBars(*GetPart(), context); leadsToNextBar && !times.empty())
-            return PasteAtTime(transaction, from, {&to, wait - times.front()}, times, context);
-        PasteMeasuresInto(transaction, from, to, measures.emptyAtStart * MeasureWidth, measures.count, context);
-    });
+    PasteStaves(
+        target, {measures.count, measures.count}, transaction, replace, [&](auto& from, auto& to, auto& context) {
+            if (const std::vector<int32_t> times = TimeBars(*GetPart(), context); leadsToNextBar && !times.empty())
+                return PasteAtTime(transaction, from, {&to, wait - times.front()}, times, context);
+            PasteMeasuresInto(transaction, from, to, measures.emptyAtStart * MeasureWidth, measures.count, context);
+        });
 }
 
 /// The texts that have come with the notes stay over them.
@@ -584,12 +619,13 @@ static void SpacePastedBars(CEditTransaction& transaction, const CPart& part, in
 }
 
 void ScoreClipboard::PasteStaves(
-    CMeasure& clicked, int barCount, CEditTransaction& transaction, bool replace,
+    CMeasure& clicked, BarsOfPaste reach, CEditTransaction& transaction, bool replace,
     const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff) const
 {
     const EditLevel level(transaction, undo::Paste);
     std::optional<PageRefill> pages;
-    MakeRoomForBars(transaction, clicked, std::max(measures.count, 1), respaces ? &pages : nullptr);
+    MakeRoomForBars(transaction, clicked, std::max(reach.needed, 1), respaces ? &pages : nullptr);
+    const int barCount = reach.most;
     PasteContext context;
     context.options.replaceContent = replace;
     if (measures.count > 0) { // The bars keep their own headings, and have no room for others.
