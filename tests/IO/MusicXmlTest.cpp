@@ -1210,6 +1210,25 @@ TEST_F(MusicXml, TheTitleOfALaterPieceStandsInTheMiddleAboveItsMusic)
     }
 }
 
+TEST_F(MusicXml, ASongThatBeginsAPageOfASheetKeepsItsTitle)
+{
+    const Text end = Tag("barline", Tag("bar-style", "light-heavy"));
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 4, "whole") + end, Note("D4", 4, "whole") + end}})));
+    CEditTransaction& transaction = document->GetTransaction();
+    CPart& part = Manager().GetPart();
+    CSystem& second = *Manager().GetSystem(1);
+    second.GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+    part.Paginate(false);
+    AddHeadingOfPiece(transaction, *second.GetMeasure(0), TextData("Evening", CETextStyleMgr::TitleStyle));
+    part.Paginate(false);
+    ASSERT_EQ(part.GetPageCount(), 2);
+    ASSERT_EQ(part.FirstPage()->GetHeaderHeight(), 0) << "as on read pages, whose titles are texts";
+    ASSERT_TRUE(Import(Export()));
+    const auto* title = Manager().GetSystem(1)->GetMeasure(0)->FindChunkByTag(tags::Text);
+    ASSERT_NE(title, nullptr);
+    EXPECT_EQ(static_cast<const CTextChunk*>(title)->GetTextData().OnOneLine(), "Evening");
+}
+
 TEST_F(MusicXml, AFermataOfAnUnseenRestStandsAtTheNoteThatSoundsThere)
 {
     Text rest = Note("r", 1, "quarter", Notations(Tag("fermata")), 2);

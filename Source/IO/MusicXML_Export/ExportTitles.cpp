@@ -4,6 +4,7 @@
 #include "Framework/Core/TextConversions.h"
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Part.h"
@@ -42,15 +43,18 @@ bool IsTempo(const PlacedText& placed, const ScorePage& page)
 } // namespace
 
 /// Music that was read from a page has its title and the like as texts of its bars. Others would print them at the
-/// notes. A score that prints its own headings has only what stands beside these, and at the foot of the page.
+/// notes. A score that prints its own headings has only what stands beside these, and at the foot of the page. The
+/// title of a later piece goes with its music: few programs read what belongs to any page but the first.
 void MusicXMLExporter::CollectPageTexts(const CPart& part)
 {
     const bool hasHeadings = part.FirstPage()->GetHeaderHeight() != 0;
+    const TitlesOfLaterPieces titles(part);
     for (const auto& page : part.GetPages()) {
         if (hasHeadings && !page->IsFirstPage())
             break;
         for (const PlacedText& placed : FindHead(*page)) {
-            if (hasHeadings ? StandsBesideHeadings(placed, *page) : !IsTempo(placed, *page))
+            if (hasHeadings ? StandsBesideHeadings(placed, *page)
+                            : !IsTempo(placed, *page) && !titles.Have(placed.text->GetId()))
                 pageTexts.push_back({page.get(), false, placed});
         }
         for (const PlacedText& placed : FindFoot(*page))
