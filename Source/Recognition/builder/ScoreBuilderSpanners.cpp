@@ -37,6 +37,7 @@ namespace {
 constexpr int LastPosition = MeasureWidth - 1;
 constexpr int FarthestFromSlur = 2;            // spaces, from its end to the middle of its note
 constexpr int StemOfSlur = 4;                  // spaces, which it may keep from the heads
+constexpr int BeamedStemOfSlur = 12;           // spaces, from a head to a slur beyond the beam of its stem
 constexpr double ClearOfNotes = 0.6;           // spaces, by which a broken spanner runs past the notes of its line
 constexpr int FarthestFromLineEnd = 2;         // spaces
 constexpr int SteepestTie = 3, HighestTie = 5; // spaces, between its ends and up to its apex
@@ -114,6 +115,16 @@ bool IsOutermost(const CNoteChunk& note, const std::vector<CVerticalEventChunk*>
     });
 }
 
+/// Whether a beam lies between the heads and what stands there. It may be far from them, where another note needs room.
+bool HasBeamTowards(const CVerticalEventChunk& event, int y)
+{
+    const CRect heads = event.GetRecogRect().rect;
+    const std::vector<CStemChunk*> stems = event.CollectStems();
+    return std::any_of(stems.begin(), stems.end(), [&](const CStemChunk* stem) {
+        return stem->HasBeam() && (HasStemsBelow(*stem) ? y > heads.bottom : y < heads.top);
+    });
+}
+
 /// The event with a stem that is nearest to the end of a slur; null when that cannot mean any. It may stand beyond the
 /// end of a stem, but of two voices it means the nearer one.
 const CVerticalEventChunk* ChordAt(const std::vector<CVerticalEventChunk*>& events, CPoint end, int space)
@@ -124,7 +135,8 @@ const CVerticalEventChunk* ChordAt(const std::vector<CVerticalEventChunk*>& even
         const CRect chord = event->GetRecogRect().rect;
         const int columns = std::abs(chord.Center().x - end.x),
                   rows = std::max({0, chord.top - end.y, end.y - chord.bottom});
-        const int distance = columns + std::max(0, rows - StemOfSlur * space);
+        const int usual = HasBeamTowards(*event, end.y) ? BeamedStemOfSlur : StemOfSlur;
+        const int distance = columns + std::max(0, rows - usual * space);
         if (columns < FarthestFromSlur * space && distance < least && !event->CollectStems().empty())
             nearest = event, least = distance;
     }

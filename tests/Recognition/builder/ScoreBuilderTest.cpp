@@ -164,6 +164,17 @@ private:
         return true;
     }
 
+    /// The value tells how far down its stem reaches.
+    void BuildBeamed(const Symbol& head)
+    {
+        CStemChunk* stem = builder.AddStem(0, head.rect.left, duration::Eighth, 0, false, beam);
+        if (stem == nullptr)
+            return;
+        builder.AddNoteToStem(PositionOf(head), 0, 0, head.rect);
+        if (!head.values.empty())
+            builder.SetStemLength(0, *stem, false, {head.rect.left, head.rect.top, head.rect.left + 3, head.values[0]});
+    }
+
     void Build(Symbol symbol)
     {
         auto& [kind, staff, rect, values] = symbol;
@@ -175,8 +186,8 @@ private:
             builder.AddNoteToStem(PositionOf(symbol), values[2], 0, rect);
         else if (kind == "beam")
             beam = builder.NewBeam(0, rect.top, rect.bottom);
-        else if (kind == "beamed" && builder.AddStem(0, rect.left, duration::Eighth, 0, false, beam))
-            builder.AddNoteToStem(PositionOf(symbol), 0, 0, rect);
+        else if (kind == "beamed")
+            BuildBeamed(symbol);
         else if (kind == "fret")
             builder.AddTabNote(*builder.AddTabStem(0, rect, duration::Quarter, 0), values[0], values[1], rect);
         else if (kind == "text")
@@ -893,6 +904,14 @@ TEST_F(ScoreBuilder, TwoPartsMayHaveSlursBesideEachOtherButNoneIsReadTwice)
                      "barline 0 1600 0 0 0 1\n slur 0 328 180 598 203 1\n slur 0 328 182 598 205 1\n"
                      "slur 0 1028 180 1298 203 1\n slur 0 1028 170 1298 193 1");
     EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("clef slu[ 76/2 72/2 slu]", "slu[ slu[ 76/2 72/2 slu] slu]", ""));
+}
+
+TEST_F(ScoreBuilder, ASlurUnderABeamBeginsAtTheHighNoteAboveItNotAtTheLowOneBeforeThat)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n beam 0 300 380 400 380\n beamed 0 300 210 325 230 380\n"
+                     "beamed 0 355 250 380 270 380\n beam 0 405 380 500 380\n beamed 0 405 200 430 220 380\n"
+                     "beamed 0 460 250 485 270 380\n barline 0 900 0 0 0 1\n slur 0 405 400 475 410");
+    EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("clef 74/5 67/5 slu[ 76/5 67/5 slu]", ""));
 }
 
 TEST_F(ScoreBuilder, AMelodySoundsAsItIsWritten)
