@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffSign.h"
@@ -90,6 +91,27 @@ TEST_F(RoomForDiagrams, IsMadeAroundATextWithoutHeight)
     AddText(Measure(0, 0), 18, "").SetTextData(TextData("dolce", flat));
     MakeRoomForUnprinted(document);
     EXPECT_EQ(Breaks(), "2 2");
+}
+
+/// The user asks for diagrams where the page has printed names only, close under those of the authors.
+TEST_F(RoomForDiagrams, IsMadeUnderTheAuthorsOfAScannedPage)
+{
+    document.SetPageInt(setting::ChordAppearance, setting::ChordNameOnly);
+    PrintPage(60000);
+    for (const int bar : {0, 1})
+        Measure(0, bar).SetParam(CMeasure::SpaceAbove, 8 * Gap);
+    CTextChunk& author = AddText(Measure(0, 0), 24, "James V. Monaco");
+    for (CGuitarChordChunk* symbol : symbols)
+        symbol->SetPitch(HeightAt(14));
+    Part().Relayout();
+    StaffLine& first = *Line(0).FirstStaff();
+    ASSERT_TRUE(BelongsToPage(author));
+    ASSERT_GT(ItemOf(author, first).bottom, StaffSign(*symbols[0]).GetExtent().top);
+    document.SetPageInt(setting::ChordAppearance, setting::ChordNameAndFretboard);
+    Part().Relayout();
+    MakeRoomForDiagrams(building, Part().CollectLines());
+    Part().Relayout();
+    EXPECT_GT(ItemOf(author, *Line(0).FirstStaff()).bottom, StaffSign(*symbols[0]).GetExtent().top);
 }
 
 /// A chord that the user puts in, on paper with a title and a copyright.
