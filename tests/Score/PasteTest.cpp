@@ -682,6 +682,36 @@ TEST_F(PasteTest, BarsGoToTheStavesOfTheirInstruments)
     });
 }
 
+TEST_F(PasteTest, ASongGoesToTheOnlyStaffThatIsSeenUnlessAnotherHasItsName)
+{
+    BuildPart(1, 2);
+    Staff(0).SetInstrumentIndex(5);
+    Staff(0).SetName("Lead");
+    AddNote(Measure(0, 0), 9000, duration::Whole, 2);
+    AddNote(Measure(0, 1), 9000, duration::Whole, 3);
+    Measure(0, 0).SelectMeasure();
+    Measure(0, 1).SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.SetShowPasteDialog(false);
+    clipboard.options.insertBars = true;
+    score.RemovePartAt(0);
+
+    BuildPart(2, 2);
+    Staff(0).SetName("Song");
+    Staff(1).SetInstrumentIndex(5); // as by chance
+    for (const int bar : {0, 1})
+        Measure(1, bar).SetVisibleWithUndo(building, false);
+    for (const auto& [name, staff] : {std::pair("Part 2", 0), {"Lead", 1}}) {
+        Staff(1).SetName(name);
+        CheckEach({{name, [&] { clipboard.PasteBars(Part(), 1, edit, false, {}); },
+                    [&, own = staff] {
+                        EXPECT_EQ(Keys(own, 1).size(), 1U);
+                        EXPECT_EQ(Measure(1, 1).IsVisible(), own == 1);
+                    }}});
+    }
+}
+
 class PasteIntoSpacedBar : public WithFonts, public LayoutFixture
 {};
 

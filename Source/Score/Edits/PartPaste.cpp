@@ -367,7 +367,7 @@ public:
             std::map<const CStaff*, int> keysBefore;
             for (const auto& staff : target.GetStaves())
                 keysBefore.emplace(staff.get(), FindKeyBefore(*staff, firstIndex));
-            MatchStaves();
+            MatchStaves(firstIndex);
             for (const auto& bar : source.GetSystems())
                 PasteBar(*bar, firstIndex + bar->GetIndex());
             for (const auto& [from, to] : staves) // before any of the pasted signs goes again
@@ -480,8 +480,18 @@ private:
     }
 
     /// Ossias go with their staves. One whose staff is not in the copy counts as a staff itself.
-    void MatchStaves()
+    void MatchStaves(int firstIndex)
     {
+        const CSystem* place = target.GetSystem(firstIndex);
+        if (place == nullptr)
+            place = target.GetLastSystem();
+        const auto isShown = [&](const CStaff& staff) {
+            return !staff.IsOssia() && place != nullptr && place->GetMeasure(staff.GetIndex())->IsVisible();
+        };
+        for (const auto& staff : target.GetStaves()) {
+            if (isShown(*staff))
+                shown.push_back(staff.get());
+        }
         if (!context.staffOrigins.empty()) {
             const std::vector<StaffPlayer> found = ListPlayers(target);
             for (const auto& staff : target.GetStaves())
@@ -607,11 +617,26 @@ private:
         });
     }
 
+    /// Where one staff is copied and one is seen, the music goes there. On another one, which is hidden there, it would
+    /// stand under an empty staff. But whoever has a staff with his name keeps it.
+    CStaff* FindOnlyShown(const CStaff& from, const CStaff* found) const
+    {
+        const StaffOrigin* origin = context.FindOrigin(from);
+        const bool isSong = !context.titlesOfPieces.empty();
+        if (origin == nullptr || source.GetStaffCount() != 1 || shown.size() != 1 ||
+            namesakes.count(origin->index) != 0 || (found == nullptr ? !isSong : found == shown.front()))
+            return nullptr;
+        const bool isOfKind = shown.front()->IsPercussion() == from.IsPercussion() && CanTake(*shown.front(), from);
+        return isOfKind ? shown.front() : nullptr;
+    }
+
     /// Music without a staff gets a new one at the bottom.
     CStaff& MatchStaff(CStaff& from)
     {
         const int instrument = MapIndex(context.instrumentMap, from.GetInstrumentIndex());
         CStaff* to = FindStaffFor(from);
+        if (CStaff* onlyShown = FindOnlyShown(from, to))
+            to = onlyShown;
         if (to == nullptr) {
             context.usedInstruments.insert(instrument);
             to = target.InsertStaffWithUndo(transaction, CStaff::Normal, target.GetStaffCount());
@@ -870,6 +895,7 @@ private:
     const int32_t usualStaffSpace = FindUsualSpaceBesideCopy(); ///< as large as that of the score it comes from
     std::unordered_map<const CStaff*, StaffPlayer> players;     ///< of the staves that the target had before
     std::map<int, const CStaff*> namesakes;          ///< in the target, by the places of the staves in the copied score
+    std::vector<CStaff*> shown;                      ///< where the paste begins
     std::vector<std::pair<CStaff*, CStaff*>> staves; ///< of the copy, and where each goes
 };
 
