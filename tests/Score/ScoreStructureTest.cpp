@@ -1431,6 +1431,8 @@ TEST_F(ScoreStructure, ASongThatIsPastedBetweenThoseOfABookHasItsOwnTitle)
     clipboard.PasteBars(song, Length, sources.back()->GetTransaction(), false, {});
     EXPECT_EQ(listTitles(song), "") << "One more chorus is no other song.";
     sources.pop_back();
+    for (const auto& source : sources) // Each has a size of its own.
+        source->GetScore().textStyles.styles[CETextStyleMgr::TitleStyle].font.height -= int(&source - &sources[0]) + 1;
 
     Read();
     JoinAll();
@@ -1438,6 +1440,11 @@ TEST_F(ScoreStructure, ASongThatIsPastedBetweenThoseOfABookHasItsOwnTitle)
     ASSERT_EQ(listTitles(book), "4 Bourree, ");
     clipboard.PasteBars(book, Length, built[0].document->GetTransaction(), false, {});
     EXPECT_EQ(listTitles(book), "4 Courante, 8 Bourree, ");
+    for (const int bar : {Length, 2 * Length}) {
+        const auto* title = static_cast<const CTextChunk*>(
+            book.GetSystemManager().GetStaff(0)->GetMeasure(bar)->FindChunkByTag(tags::Text));
+        EXPECT_EQ(title->GetTextData().styleIndex, CETextStyleMgr::TitleStyle) << "It is larger than the others.";
+    }
     EXPECT_TRUE(BeginsMovement(*book.GetSystemManager().GetSystem(2 * Length)));
 }
 

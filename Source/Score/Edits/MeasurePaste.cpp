@@ -303,11 +303,21 @@ private:
     CMeasure& measure;
 };
 
+/// Returns the style that a text gets. All songs of a book have titles and composers like those of its first one.
+int FindStyleForCopy(const CTextChunk& source, const PasteContext& context)
+{
+    const int own = source.GetTextData().styleIndex;
+    const bool comesWithPiece = context.options.structureCopy || context.titlesOfPieces.count(source.GetId()) != 0;
+    const int ofHeadings = source.GetMeasure()->GetScore().textStyles.FindStyleOfHeadings(own);
+    return comesWithPiece && ofHeadings >= 0 && source.StandsInHeader() ? ofHeadings
+                                                                        : MapIndex(context.textStyleMap, own);
+}
+
 CMeasureChunk* PasteText(CEditTransaction& transaction, const CTextChunk& source, MeasurePosition place,
                          PasteContext& context)
 {
     auto* copy = static_cast<CTextChunk*>(InsertCopyOfChunk(transaction, *place.measure, source, place.position));
-    const int style = MapIndex(context.textStyleMap, source.GetTextData().styleIndex);
+    const int style = FindStyleForCopy(source, context);
     context.usedTextStyles.insert(style);
     copy->SetStyleWithUndo(transaction, style);
     return copy;

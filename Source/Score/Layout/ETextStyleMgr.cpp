@@ -113,13 +113,14 @@ int CETextStyleMgr::FindEqualStyle(const tagETextStyle& style) const
     return found == styles.end() ? -1 : static_cast<int>(found - styles.begin());
 }
 
-bool CETextStyleMgr::IsOfHeadings(int index) const
+int CETextStyleMgr::FindStyleOfHeadings(int index) const
 {
-    const auto isLike = [&](int standard) {
-        return index == standard || (index >= FirstOwnStyle && !GetStyle(index).name.IsEmpty() &&
-                                     GetStyle(index).name == GetStyle(standard).name);
-    };
-    return isLike(TitleStyle) || isLike(ComposerStyle);
+    for (const int standard : {TitleStyle, ComposerStyle}) {
+        if (index == standard || (index >= FirstOwnStyle && !GetStyle(index).name.IsEmpty() &&
+                                  GetStyle(index).name == GetStyle(standard).name))
+            return standard;
+    }
+    return -1;
 }
 
 int CETextStyleMgr::FindOrAddStyle(const CETextStyleMgr& other, int index)

@@ -52,9 +52,11 @@ public:
     /// Returns the default style when there is none with this index.
     const tagETextStyle& GetStyle(int index) const;
     int FindEqualStyle(const tagETextStyle& style) const; ///< Returns -1 when there is none.
-    /// Returns whether titles or composers are written in it, also those that have brought their style from another
-    /// score. They stay as large when the music gets another size.
-    bool IsOfHeadings(int index) const;
+    /// Returns TitleStyle or ComposerStyle for a style of such headings, also for one that they have brought from
+    /// another score, and else -1.
+    int FindStyleOfHeadings(int index) const;
+    /// Headings stay as large when the music gets another size.
+    bool IsOfHeadings(int index) const { return FindStyleOfHeadings(index) >= 0; }
 
     // Texts from another score keep their looks.
     int FindOrAddStyle(const CETextStyleMgr& other, int index);
