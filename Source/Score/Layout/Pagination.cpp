@@ -174,8 +174,11 @@ void CPart::Paginate(bool singleLine)
 
 void CPart::VisitPaper(const std::function<void()>& visit)
 {
-    if (score->GetViewMode() != CScore::LongView)
+    if (score->GetViewMode() != CScore::LongView) {
+        if (needsPagination) // Some lines may hold bars that have gone.
+            Paginate(false);
         return visit();
+    }
     std::vector<std::unique_ptr<ScorePage>> kept;
     kept.swap(pages);
     Paginate(false);
