@@ -1048,6 +1048,47 @@ TEST_F(PagesOfPaper, HaveTwoVersesApartAndBetweenTheirSongAndTheNextOne)
     check("a page that ends within the next song");
 }
 
+TEST_F(PagesOfPaper, HaveASongItsVersesAndTheNextTitleApartWhenItLosesBars)
+{
+    constexpr int32_t Head = 16000; // a wide margin, in which the title of the second page stands
+    BuildPart(1, 20, 12000);
+    for (const auto& bar : Manager().GetSystems())
+        AddNote(*bar->GetMeasure(0), 0, duration::Whole).SetLyricTextWithUndo(building, 0, "oh", ' ');
+    Bar(12).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    const auto choosePaper = [&](int32_t height) {
+        PageFormat paper = Paper(4 * 12000, height);
+        paper.topMargin += Head;
+        paper.height += Head;
+        Part().pageSetup.SetTemplate(DocumentPageSetup::SingleTemplate, paper);
+        return Paginate();
+    };
+    Part().pageSetup.mode = DocumentPageSetup::LooseLeaf;
+    choosePaper(200 * StaffSpace);
+    auto& title = AddChunk<CTextChunk>(Measure(0, 12), 0);
+    title.SetTextData(TextData("Heather", CETextStyleMgr::TitleStyle));
+    title.SetPitch(HeightAt(40));
+    TextData words("And the wild mountain thyme", 0);
+    words.lines.push_back(U"Grows around the purple heather");
+    auto& verse = AddChunk<CTextChunk>(Measure(0, 8), 0);
+    verse.SetTextData(words);
+    verse.SetPitch(HeightAt(-20));
+    MakeRoomForVerses(building, verse);
+    Paginate();
+    ASSERT_EQ(choosePaper(2 * Line(0).GetHeight() + Line(2).GetHeight() + Line(3).GetHeight() * 3 / 4), "4 4 4 | 4 4");
+    for (int bar = 2; bar < 11; ++bar)
+        Measure(0, bar).SelectMeasure();
+    Part().DeleteSelection(edit);
+    Paginate();
+    const SystemLine &last = *Part().FindSystemLineOfBar(Bar(2)), &next = *Part().FindSystemLineOfBar(Bar(3));
+    ASSERT_EQ(&last.GetPage(), &next.GetPage());
+    const std::vector<PlacedText> below = FindPlacedTexts(last.FirstStaff(), IsAnyText);
+    const std::vector<PlacedText> above = FindPlacedTexts(next.FirstStaff(), IsAnyText);
+    ASSERT_EQ(below.size(), 1U);
+    ASSERT_EQ(above.size(), 1U);
+    EXPECT_GT(below.front().box.top, last.GetStaffLineY(*last.FirstStaff()) + 6 * StaffSpace);
+    EXPECT_GT(above.front().box.top, below.front().box.bottom);
+}
+
 TEST_F(PagesOfPaper, KeepTextsOverTheirNotesWhateverBarsTheirLineHas)
 {
     BuildPart(1, 12);

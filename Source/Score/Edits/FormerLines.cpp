@@ -464,7 +464,8 @@ bool FormerLines::LeaveEndsOnce(CEditTransaction& transaction) const
             continue;
         StaffLine& first = *line->FirstStaff();
         const int32_t room = first.FirstMeasure().GetParam(CMeasure::SpaceAbove);
-        const int32_t usual = former->opensPage ? FindUsualRoom(roomsAbove, first) : former->roomAbove;
+        const int32_t usual =
+            former->opensPage ? std::max(FindUsualRoom(roomsAbove, first), FindRoomOfTitle(*line)) : former->roomAbove;
         if (!line->IsFirstOnPage() && (former->opensPage ? room != usual : room < usual)) {
             first.SetSpaceAboveWithUndo(transaction, usual);
             hasLeft = true;

@@ -110,7 +110,7 @@ static bool MaySavePage(CEditTransaction& transaction, const CPart& part)
     return lines.areOurs && lines.share < 1 && needed * FindHeightOfLines(part) < room;
 }
 
-void EditWholeLines(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit)
+static void EditLinesWithoutVerses(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit)
 {
     bool wasAlone = false;
     double formerHeight = 0;
@@ -144,6 +144,13 @@ void EditWholeLines(CEditTransaction& transaction, CPart& part, const std::funct
             renewal.RunForOtherLines(transaction);
         SaveLastPage(transaction, part);
     });
+}
+
+void EditWholeLines(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit)
+{
+    const VersesBelowSongs verses(transaction, part);
+    EditLinesWithoutVerses(transaction, part, edit);
+    verses.PutBack(transaction);
 }
 
 PageRefill::PageRefill(CEditTransaction& transaction, CPart& part)
@@ -238,6 +245,8 @@ bool PageRefill::RunWithinLines(const std::vector<CSystem*>& edited)
             lines.LeaveEndsOfPages(transaction);
     }
     renewal.PutTitlesBack(transaction);
+    if (!haveSameBars) // The room of a title may have sent more lines to other pages.
+        lines.LeaveEndsOfPages(transaction);
     PutTextsBack();
     return !refilled.empty();
 }

@@ -669,12 +669,28 @@ bool BeginsWithTitle(const SystemLine& line)
     });
 }
 
+int32_t FindRoomOfTitle(const SystemLine& line)
+{
+    constexpr int Gap = 2; // staff spaces
+    int32_t room = 0;
+    for (const PlacedText& placed : FindHeadOfLaterPiece(line))
+        room = std::max(room, line.GetStaffLineY(*line.FirstStaff()) - placed.box.top +
+                                  Gap * line.FirstStaff()->GetStaffSpace());
+    return room;
+}
+
+/// Returns how far the text reaches above the room of its line, into that of the one before it on the page.
+static int32_t FindReachIntoLineAbove(const PlacedText& placed, const SystemLine& line)
+{
+    return line.IsFirstOnPage() ? 0 : std::max(line.GetTop() - placed.box.top, 0);
+}
+
 TitlesOfLaterPieces::TitlesOfLaterPieces(const CPart& part)
 {
     for (const SystemLine* line : part.CollectLines()) {
         for (const PlacedText& placed : FindHeadOfLaterPiece(*line))
             places[placed.text->GetId()] = {FindPlaceInWidth(placed.box, line->GetPage().GetFormat()),
-                                            placed.text->GetTextData()};
+                                            placed.text->GetTextData(), FindReachIntoLineAbove(placed, *line) > 0};
     }
 }
 
@@ -735,20 +751,51 @@ const PlaceInWidth* TitlesOfLaterPieces::FindPlaceOf(const TextData& words) cons
     return found == places.end() ? nullptr : &found->second.place;
 }
 
-void TitlesOfLaterPieces::PutBack(CEditTransaction& transaction, const CPart& part) const
+const TitlesOfLaterPieces::Heading* TitlesOfLaterPieces::Find(const CTextChunk& text) const
+{
+    if (const auto own = places.find(text.GetId()); own != places.end())
+        return &own->second;
+    if (!BeginsMovement(text.GetMeasure()->GetSystem()))
+        return nullptr;
+    const auto copied = std::find_if(places.begin(), places.end(), [&](const auto& each) {
+        return HaveSameWords(each.second.words, text.GetTextData());
+    });
+    return copied == places.end() ? nullptr : &copied->second;
+}
+
+/// At the top of a page a title stands in the margin. Its piece may have come under another one since.
+void TitlesOfLaterPieces::MakeRoom(CEditTransaction& transaction, CPart& part) const
+{
+    std::vector<std::pair<CMeasure*, int32_t>> rooms;
+    for (const SystemLine* line : part.CollectLines()) {
+        const std::vector<PlacedText> texts = FindHeadOfLaterPiece(*line);
+        if (std::any_of(texts.begin(), texts.end(), [&](const PlacedText& placed) {
+                const Heading* former = Find(*placed.text);
+                return former != nullptr && !former->reachesLineAbove && FindReachIntoLineAbove(placed, *line) > 0;
+            }))
+            rooms.emplace_back(&line->FirstStaff()->FirstMeasure(), FindRoomOfTitle(*line));
+    }
+    for (const auto& [measure, room] : rooms)
+        measure->SetParamWithUndo(transaction, CMeasure::SpaceAbove, room);
+    if (!rooms.empty())
+        part.Paginate(false);
+}
+
+void TitlesOfLaterPieces::PutBack(CEditTransaction& transaction, CPart& part) const
 {
     if (IsEmpty())
         return;
-    std::vector<CTextChunk*> texts;
+    std::vector<std::pair<CTextChunk*, const Heading*>> texts;
     for (const auto& bar : part.GetSystemManager().GetSystems()) {
         for (const auto& measure : bar->GetMeasures()) {
             for (const auto& chunk : measure->GetChunks()) {
-                if (places.count(chunk->GetId()) != 0)
-                    texts.push_back(static_cast<CTextChunk*>(chunk.get()));
+                auto* text = chunk->tag == tags::Text ? static_cast<CTextChunk*>(chunk.get()) : nullptr;
+                if (const Heading* heading = text == nullptr ? nullptr : Find(*text))
+                    texts.emplace_back(text, heading);
             }
         }
     }
-    for (CTextChunk* text : texts) {
+    for (const auto& [text, heading] : texts) {
         const CSystem* first = &text->GetMeasure()->GetSystem();
         while (!first->IsFirstInPart() && !BeginsMovement(*first))
             first = first->GetPrevSystem();
@@ -760,9 +807,9 @@ void TitlesOfLaterPieces::PutBack(CEditTransaction& transaction, const CPart& pa
             text->MoveToMeasure(transaction, staffLine->FirstMeasure(), 0);
         const auto column = static_cast<size_t>(text->GetMeasure()->GetIndex() - line->FirstBar().GetIndex());
         const CRect box = FindBoxOfText(*staffLine, column, *text);
-        MoveBackAside(transaction, {text, box},
-                      FindLeft(line->GetPage().GetFormat(), places.at(text->GetId()).place, box.Width()));
+        MoveBackAside(transaction, {text, box}, FindLeft(line->GetPage().GetFormat(), heading->place, box.Width()));
     }
+    MakeRoom(transaction, part);
 }
 
 void TitlesOfLaterPieces::PlaceCopies(CEditTransaction& transaction, const CPart& part) const
@@ -1411,7 +1458,12 @@ void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part)
         for (const SystemLine* line : FindLastLinesOfSongs(part)) {
             const StaffLine& staffLine = *FindStaffOfFoot(*line);
             const int32_t end = FindEndOfWords(staffLine);
-            Song song = {&part, staffLine.GetStaff().GetId(), line->LastBar().GetId(), {}};
+            Song song = {&part, staffLine.GetStaff().GetId(), {}, {}};
+            for (const CSystem* bar = &line->LastBar(); bar != nullptr; bar = bar->GetPrevSystem()) {
+                song.bars.push_back(bar->GetId());
+                if (BeginsMovement(*bar))
+                    break;
+            }
             for (const PlacedText& placed : FindPlacedTexts(&staffLine, IsAnyText)) {
                 if (!IsVerseBelow(placed, end))
                     continue;
@@ -1442,20 +1494,26 @@ static CRect KeepClearOf(const std::vector<CRect>& others, CRect verse, int32_t 
     return verse;
 }
 
-/// Returns the last bar of a song, or that of the part if the edit has taken it.
-static const CSystem& FindLastBar(const CPart& part, int32_t id)
+const CSystem* VersesBelowSongs::FindLastBar(const Song& song)
 {
-    const auto& bars = part.GetSystemManager().GetSystems();
-    const auto found = std::find_if(bars.begin(), bars.end(), [&](const auto& bar) { return bar->GetId() == id; });
-    return found == bars.end() ? *bars.back() : **found;
+    std::map<int32_t, const CSystem*> present;
+    for (const auto& bar : song.part->GetSystemManager().GetSystems())
+        present[bar->GetId()] = bar.get();
+    const auto last =
+        std::find_if(song.bars.begin(), song.bars.end(), [&](int32_t id) { return present.count(id) != 0; });
+    return last == song.bars.end() ? nullptr : present.at(*last);
 }
 
 void VersesBelowSongs::AddCopies(const VersesBelowSongs& others, const CStaff& from, const CStaff& to, int firstBar)
 {
     for (const Song& song : others.songs) {
-        const CMeasure& last = *to.GetMeasure(firstBar + FindLastBar(*song.part, song.lastBar).GetIndex());
-        if (song.staff == from.GetId())
-            songs.push_back({&to.GetPart(), to.GetId(), last.GetSystem().GetId(), song.verses});
+        const CSystem* last = song.staff == from.GetId() ? FindLastBar(song) : nullptr;
+        if (last == nullptr)
+            continue;
+        Song copy = {&to.GetPart(), to.GetId(), {}, song.verses};
+        for (int index = firstBar + last->GetIndex(); index >= firstBar; --index)
+            copy.bars.push_back(to.GetMeasure(index)->GetSystem().GetId());
+        songs.push_back(std::move(copy));
     }
 }
 
@@ -1470,18 +1528,21 @@ void VersesBelowSongs::ChangeStyles(const std::vector<int>& newIndices, int styl
 
 void VersesBelowSongs::PutBack(CEditTransaction& transaction) const
 {
-    for (const auto& [changed, staff, lastBar, verses] : songs) {
-        CPart& part = *changed;
+    for (const Song& song : songs) {
+        const CSystem* last = FindLastBar(song);
+        if (last == nullptr)
+            continue;
+        CPart& part = *song.part;
         part.Paginate(false);
-        const SystemLine& line = *part.FindSystemLineOfBar(FindLastBar(part, lastBar));
+        const SystemLine& line = *part.FindSystemLineOfBar(*last);
         const PageFormat& format = line.GetPage().GetFormat();
         const auto own = std::find_if(line.GetStaffLines().begin(), line.GetStaffLines().end(),
-                                      [id = staff](const auto& each) { return each->GetStaff().GetId() == id; });
+                                      [&](const auto& each) { return each->GetStaff().GetId() == song.staff; });
         StaffLine& staffLine = own != line.GetStaffLines().end() ? **own : *FindStaffOfFoot(line);
         const int32_t end = FindEndOfWords(staffLine);
         int32_t bottom = 0;
         std::vector<CRect> boxes;
-        for (const Verse& verse : verses) {
+        for (const Verse& verse : song.verses) {
             const CSize size = FindSize(verse.words, *part.GetScore());
             const CPoint corner(FindLeft(format, verse.place, size.cx), end + verse.distance);
             boxes.push_back(KeepClearOf(boxes, {corner, size}, format.width - format.rightMargin));

@@ -47,6 +47,9 @@ struct PlaceInWidth
 
 /// Returns whether a line that begins a later piece has its title over it, and not only the name of a movement.
 bool BeginsWithTitle(const SystemLine& line);
+/// Returns the room that the title of a later piece needs above the first staff of its line when another line stands
+/// above that, or 0 without one.
+int32_t FindRoomOfTitle(const SystemLine& line);
 
 /// The titles and names over the later pieces of a part hang on bars of their first lines. They go with these to other
 /// pages, but keep their places between the margins when the bars get other widths or leave the line.
@@ -61,7 +64,8 @@ public:
     bool Have(int32_t text) const { return places.count(text) != 0; } ///< by its id
     /// For a copy of the part, whose texts have other ids. Returns null for words that stand over none of the pieces.
     const PlaceInWidth* FindPlaceOf(const TextData& words) const;
-    void PutBack(CEditTransaction& transaction, const CPart& part) const;
+    /// A title that was clear of the line above it is so afterwards. It may paginate.
+    void PutBack(CEditTransaction& transaction, CPart& part) const;
     /// The texts have been copied to another place or part, each over the first bar of its piece.
     void PlaceCopies(CEditTransaction& transaction, const CPart& part) const;
     /// For letters or staves that have got another size: a title that reaches a name now stands above it, and both
@@ -73,7 +77,12 @@ private:
     {
         PlaceInWidth place;
         TextData words;
+        bool reachesLineAbove = false;
     };
+    /// When its staff has gone, another one has got a copy. Returns null for any other text.
+    const Heading* Find(const CTextChunk& text) const;
+    void MakeRoom(CEditTransaction& transaction, CPart& part) const;
+
     std::map<int32_t, Heading> places; ///< by the ids of the texts
 };
 
@@ -266,8 +275,8 @@ private:
 /// For a text that has got more lines: when it holds further verses below a song, the next one makes room for them.
 void MakeRoomForVerses(CEditTransaction& transaction, const CTextChunk& text);
 
-/// Further verses, typed below the last line of a song, while an edit lays out its score anew. That would bring them
-/// among the words that are sung, between two lines, or under the title of the next song.
+/// Further verses, typed below the last line of a song, while an edit lays out its score anew or changes its bars. That
+/// would bring them among the words that are sung, between two lines, or under the title of the next song.
 class VersesBelowSongs
 {
 public:
@@ -279,11 +288,13 @@ public:
     void AddCopies(const VersesBelowSongs& others, const CStaff& from, const CStaff& to, int firstBar);
     /// The same as CScore::ChangeTextStylesWithUndo does with the other texts meanwhile.
     void ChangeStyles(const std::vector<int>& newIndices, int styleOfSelection);
-    /// Puts them as far below what is sung in the last line as they were.
+    /// Puts them as far below what is sung in the last line as they were. Those of a song that has gone go with it.
     void PutBack(CEditTransaction& transaction) const;
 
 private:
     void TakeOut(CEditTransaction& transaction, CPart& part);
+    struct Song;
+    static const CSystem* FindLastBar(const Song& song); ///< of those that the edit has left, or null
 
     struct Verse
     {
@@ -295,8 +306,8 @@ private:
     struct Song
     {
         CPart* part;
-        int32_t staff;   ///< The id of the one below which they stand. The edit may delete it.
-        int32_t lastBar; ///< its id
+        int32_t staff;             ///< The id of the one below which they stand. The edit may delete it.
+        std::vector<int32_t> bars; ///< the ids of all its bars, from the last one
         std::vector<Verse> verses;
     };
     std::vector<Song> songs;

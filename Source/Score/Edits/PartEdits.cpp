@@ -361,6 +361,7 @@ private:
     void KeepWhatOthersNeed()
     {
         pages.emplace(transaction, part);
+        verses = VersesBelowSongs(transaction, part);
         goingPages = FindPagesThatGo(part);
         if (CSystem* next = FindNextOfBook(part))
             textsOfNextPiece = GiveFirstPageTo(transaction, part, *next);
@@ -412,6 +413,7 @@ private:
         }
         else if (pages)
             pages->PutTextsBack();
+        verses.PutBack(transaction);
         if (!textsOfNextPiece.empty())
             AddToFirstPage(transaction, part, textsOfNextPiece);
         if (!shared.handedOver.empty())
@@ -430,6 +432,7 @@ private:
     KeptPitches pitches;
     std::vector<StemsBesideVoices> stems;
     std::optional<PageRefill> pages; ///< when whole measures are emptied
+    VersesBelowSongs verses;
     std::vector<int> goingPages;
     std::vector<FirstPageText> textsOfNextPiece;
     SharedSigns shared;
