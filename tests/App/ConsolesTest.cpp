@@ -619,6 +619,10 @@ TEST_F(Consoles, AScoreKeepsTheLevelsThatItCameWithAndThoseThatAreSet)
     ASSERT_TRUE(ActiveDocument()->SaveInFormat(PathOf("b.enf"), SaveFormat::Enf, true));
     Open(PathOf("b.enf"));
     EXPECT_EQ(Control<QSlider>(0, "sliderPan").value(), 10);
+    EXPECT_FALSE(ActiveDocument()->IsModified());
+    Control<QCheckBox>(0, "checkBoxMute").click();
+    EXPECT_TRUE(ActiveDocument()->IsModified()) << "the file keeps a mute, too";
+    Control<QCheckBox>(0, "checkBoxMute").click();
     devices->Clear();
     Play();
     EXPECT_EQ(LastController(Strips().at(0)->GetChannel().instrument->GetChannel(), controller::Pan), 10);

@@ -147,7 +147,8 @@ void WriteOwnLevel(CMidiInstrument& instrument, Fader fader, int before)
     instrument.SetControllerWithUndo(midi.GetEditTransaction(), 0, ControllerOf(fader), ClampMidiData(level) << 7);
 }
 
-/// Makes the change, and lets the output follow for each instrument that it silences or brings back.
+/// Makes the change, and lets the output follow for each instrument that it silences or brings back. Files of scores
+/// keep who is silent.
 template <class Change>
 void ChangeSilence(CMidi& midi, Change change)
 {
@@ -155,6 +156,10 @@ void ChangeSilence(CMidi& midi, Change change)
     for (CMidiInstrument* instrument : ListUsed(midi.GetInstrumentList()))
         before.emplace_back(instrument, instrument->IsSilenced());
     change();
+    if (midi.GetScore() != nullptr && std::any_of(before.begin(), before.end(), [](const auto& entry) {
+            return entry.first->IsSilenced() != entry.second;
+        }))
+        midi.GetDocument().SetModified(true);
     if (!midi.IsPlaying())
         return;
     for (const auto& [instrument, wasSilenced] : before)
