@@ -167,6 +167,7 @@ void CMidiInstrument::CopySettings(const CMidiInstrument& other)
     transposition = other.transposition;
     fixedAssignment = other.fixedAssignment;
     drum = other.drum;
+    muted = other.muted;
 }
 
 void CMidiInstrument::TellChange()

@@ -95,7 +95,7 @@ public:
     bool IsSilenced() const; ///< muted, or somebody else plays solo
 
     bool SameOutput(const CMidiInstrument& other) const { return channel == other.channel && port == other.port; }
-    void CopySettings(const CMidiInstrument& other); ///< program, channel, port, transposition, fixed, drum
+    void CopySettings(const CMidiInstrument& other); ///< program, output, transposition, fixed, drum, mute
 
     // The output (MidiInstrumentOutput.cpp)
     bool IsRegistered() const { return registrations > 0; } ///< it holds its channel; see CMidiOutputManager

@@ -301,6 +301,23 @@ TEST_F(ScoreStructure, EachPieceKeepsItsDrumTrack)
     EXPECT_EQ(bars, "......xx....");
 }
 
+TEST_F(ScoreStructure, AMutedSingerStaysSoUnlessHeIsAlone)
+{
+    for (const char* title : {"Air", "Reel"}) {
+        const CSystemManager& bars = AddSource(title, 1, {{"Voice", "1:72"}, {"Piano", "1:60"}});
+        for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
+            bars.GetStaff(1)->GetVoiceInstrument(voice).SetChannel(1);
+        bars.GetStaff(0)->GetVoiceInstrument(0).SetMute(true); // and with it all others on its channel
+    }
+    Read();
+    JoinAll();
+    const CSystemManager& medley = Build();
+    EXPECT_TRUE(medley.GetStaff(0)->GetVoiceInstrument(0).GetMute());
+    EXPECT_FALSE(medley.GetStaff(1)->GetVoiceInstrument(0).GetMute());
+    Remove(Layout::Parts, {1});
+    EXPECT_FALSE(Build().GetStaff(0)->GetVoiceInstrument(0).GetMute());
+}
+
 TEST_F(ScoreStructure, PartsWithoutNamesAddNothingToTheJoinedName)
 {
     for (const char* title : {"", "Air", "", "Reel"})

@@ -1151,6 +1151,24 @@ static void BeginAsFirstPiece(CScore& score, const CScrStrucDoc& record)
     }
 }
 
+/// Who was muted stays so beside others. But the part of the singer whom an accompaniment leaves out must be heard.
+static void LetSomebodySound(const CScore& score)
+{
+    std::vector<CMidiInstrument*> voices;
+    for (const auto& part : score.GetParts()) {
+        for (const auto& staff : part->GetSystemManager().GetStaves()) {
+            for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+                if (staff->HasVoice(voice))
+                    voices.push_back(&staff->GetVoiceInstrument(voice));
+            }
+        }
+    }
+    if (std::all_of(voices.begin(), voices.end(), std::mem_fn(&CMidiInstrument::GetMute))) {
+        for (CMidiInstrument* voice : voices)
+            voice->SetMute(false);
+    }
+}
+
 CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& target, CScrStrucDoc record)
 {
     for (CScrStrucScorePart& scorePart : record.scoreParts)
@@ -1174,6 +1192,7 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
         if (!job.RunProgressJob())
             return job.IsProgressCancelled() ? Result::Cancelled : Result::Failed;
     }
+    LetSomebodySound(score);
     const bool hasOwnLines =
         std::all_of(copies.begin(), copies.end(), [](const auto& copy) { return copy.second.hasOwnLines; });
     LayOutBuiltScore(building, score, record, hasOwnLines);
