@@ -197,6 +197,16 @@ TEST_F(PlaybackTest, ARangeEndsBeforeARepeatLeadsOutOfIt)
     }
 }
 
+TEST_F(PlaybackTest, TheStateAtABarlineIsThatAfterTheBarBefore)
+{
+    MakeScale(3);
+    Measure(0, 0).CollectVerticalEvents().front()->CollectStems().front()->SetFermataWithUndo(edit, 1);
+    midi.FlushChanges();
+    Session().Seek(480);
+    PlayToEnd();
+    ExpectNotes({{0, 61}, {2400, -61}, {2400, 62}, {4800, -62}});
+}
+
 TEST_F(PlaybackTest, SelectedMeasuresAndNewBarsCountAtTheNextStart)
 {
     MakeScale(3);

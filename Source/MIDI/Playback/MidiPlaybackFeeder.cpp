@@ -11,6 +11,7 @@
 #include "MIDI/Playback/MidiPlayback.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "MIDI/Playback/PlayHints.h"
+#include "Score/PlayOrder.h"
 #include "Score/ScoreDocument.h"
 
 #include <algorithm>
@@ -124,9 +125,15 @@ void CMidiPlaybackFeeder::StartAt(int32_t time)
 std::vector<uint32_t> CMidiPlaybackFeeder::CollectStateAt(int32_t time)
 {
     std::vector<uint32_t> messages = {sequencer::Command(sequencer::SetTempo, session.GetFirstTempo())};
-    for (StartAt(0); iterator->GetCurrentTime() < time; iterator->Next()) {
+    // The end of a fermata or a pedal may stand on the barline, in the bar that is over there.
+    const auto isInBarBefore = [&] {
+        const CMidiTrackIterator& current = *iterator->GetCurrent();
+        return current.GetPlayOrder() != nullptr && current.GetPlayIndex() < current.GetPlayOrder()->IndexAtTime(time);
+    };
+    for (StartAt(0); !iterator->IsAtEnd() && iterator->GetCurrentTime() <= time; iterator->Next()) {
         const MidiEventRef reference = iterator->GetReference();
-        if (reference.event == nullptr || reference.event->GetKind() <= status::NoteOn || !IsPlayed(reference))
+        if (reference.event == nullptr || reference.event->GetKind() <= status::NoteOn || !IsPlayed(reference) ||
+            (iterator->GetCurrentTime() == time && !isInBarBefore()))
             continue;
         for (int message = 1; message <= reference.event->GetMessageCount(); ++message)
             messages.push_back(reference.event->GetMessage(message));
