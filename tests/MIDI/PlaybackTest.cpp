@@ -197,6 +197,21 @@ TEST_F(PlaybackTest, ARangeEndsBeforeARepeatLeadsOutOfIt)
     }
 }
 
+TEST_F(PlaybackTest, ABarOfAFileBeginsWithNotesThatAreStruckBeforeItsBarline)
+{
+    Open(MidiComposer().Track().Note(0, 478, 60).Note(479, 480, 61).Note(959, 480, 62).Finish());
+    midi.playRange = {1, 1, false, true};
+    Start();
+    timer.Pass(3900);
+    EXPECT_THAT(Struck(), ElementsAre(61, 61)) << "in each round once, without the next bar";
+    midi.StopPlayback();
+    midi.playRange = {};
+    Session().Seek(960);
+    Start();
+    timer.Pass(500);
+    EXPECT_THAT(Struck(), ElementsAre(62));
+}
+
 TEST_F(PlaybackTest, TheStateAtABarlineIsThatAfterTheBarBefore)
 {
     MakeScale(3);

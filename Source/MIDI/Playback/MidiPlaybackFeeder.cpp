@@ -111,7 +111,7 @@ void CMidiPlaybackFeeder::Prepare()
     Queue(start, Marker);
     for (const uint32_t message : CollectStateAt(start))
         Queue(start, message);
-    StartAt(start);
+    BeginAt(start);
     FillForward();
 }
 
@@ -119,6 +119,19 @@ void CMidiPlaybackFeeder::StartAt(int32_t time)
 {
     iterator->Seek(ValueMode::Current, time);
     iterator->Next();
+}
+
+void CMidiPlaybackFeeder::BeginAt(int32_t time)
+{
+    const CMidi& midi = session.GetMidi();
+    if (midi.GetScore() == nullptr && time > 0) {
+        for (StartAt(std::max(time - midi.GetDivision(), 0)); iterator->GetCurrentTime() < time; iterator->Next()) {
+            const MidiEventRef reference = iterator->GetReference();
+            if (AsNote(reference.event) != nullptr && IsPlayed(reference) && !reference.event->IsMeantBefore(time))
+                QueueEvent(reference, time);
+        }
+    }
+    StartAt(time);
 }
 
 /// The tempo, metre, programs and controllers that the music before a time leaves in force, in their order.
@@ -195,7 +208,7 @@ void CMidiPlaybackFeeder::QueueNext()
         HoldOverJump(reference.measure->GetSystem(), time);
         EndNotes(time, [&](const SoundingNote& note) { return note.part == part && note.heldAs == nullptr; });
     }
-    else if (IsPlayed(reference)) {
+    else if (IsPlayed(reference) && !IsMeantBehindEnd(*reference.event)) {
         QueueEvent(reference, time);
     }
     iterator->Next();
@@ -208,6 +221,14 @@ bool CMidiPlaybackFeeder::IsPlayed(const MidiEventRef& reference) const
         return false;
     const CMidiNote* note = AsNote(&event);
     return event.CanEdit(ValueMode::Current) && (note == nullptr || !IsHeldOver(*note));
+}
+
+/// A range ends before the notes of the next bar, also where they are struck a little early.
+bool CMidiPlaybackFeeder::IsMeantBehindEnd(const CMidiTrackEvent& event) const
+{
+    const CMidi& midi = session.GetMidi();
+    return midi.GetScore() == nullptr && !midi.playRange.wholePiece && event.GetKind() == status::NoteOn &&
+           !event.IsMeantBefore(session.endTime);
 }
 
 /// Finds out which notes go on in the bar that the music jumps to.
@@ -300,7 +321,7 @@ void CMidiPlaybackFeeder::QueueEnd(int32_t time)
         loopState = CollectStateAt(start);
     for (const uint32_t message : *loopState)
         Queue(start, message);
-    StartAt(start);
+    BeginAt(start);
 }
 
 // Scrubbing

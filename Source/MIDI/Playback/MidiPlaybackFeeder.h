@@ -66,7 +66,10 @@ private:
 
     bool IsPlayed(const MidiEventRef& reference) const;
     bool IsHeldOver(const CMidiNote& note) const;
+    bool IsMeantBehindEnd(const CMidiTrackEvent& event) const;
     void StartAt(int32_t time);
+    /// Also strikes the notes that files have a little before the time, as played and rounded ones do at a barline.
+    void BeginAt(int32_t time);
     std::vector<uint32_t> CollectStateAt(int32_t time);
 
     void FillForward();
