@@ -422,6 +422,34 @@ TEST_F(ScoreStructure, AScannedPageWithATitleAndAMetreEndsThePieceBeforeIt)
     }
 }
 
+TEST_F(ScoreStructure, ScannedSongsKeepTheNameOfTheirComposerAlsoWhenTheFirstOneHasIt)
+{
+    for (const char* secondTitle : {"Dusk", "Dawn"}) {
+        sources.clear();
+        map = {};
+        for (const char* title : {"Dawn", secondTitle}) {
+            CSystemManager& bars = AddSource(title, 1, {{"Flute", "1:77"}});
+            CMeasure& measure = *bars.GetStaff(0)->GetMeasure(0);
+            const std::tuple<const char*, int, int> texts[] = {{title, CETextStyleMgr::TitleStyle, 60},
+                                                               {"Anna", CETextStyleMgr::ComposerStyle, 40}};
+            for (const auto& [words, style, height] : texts) {
+                CTextChunk& text = *CTextChunk::Insert(sources.back()->GetTransaction(), measure, 0);
+                text.SetTextData(TextData(words, style));
+                text.SetPitch(HeightAt(height));
+            }
+        }
+        Read();
+        JoinAll();
+        int names = 0;
+        for (const CMeasure* measure : Build().GetStaff(0)->GetMeasures())
+            for (const auto& chunk : measure->GetChunks())
+                if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
+                    names += text->GetTextData().lines.front() == U"Anna";
+        EXPECT_EQ(names, secondTitle == std::string("Dusk") ? 2 : 1)
+            << "A movement under the title of the first one does not say it again.";
+    }
+}
+
 TEST_F(ScoreStructure, ALaterPieceIsAsLoudAsBefore)
 {
     for (const char* title : {"I", "II"})

@@ -588,15 +588,30 @@ void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) con
         staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove, spaceAbove + lacking);
 }
 
+/// The one with the largest letters
+const PageTexts::Text* PageTexts::FindTitle() const
+{
+    const auto letters = [](const Text& text) {
+        return text.height / std::max(static_cast<int32_t>(text.data.lines.size()), 1);
+    };
+    const auto title = std::max_element(head.begin(), head.end(),
+                                        [&](const Text& a, const Text& b) { return letters(a) < letters(b); });
+    return title == head.end() ? nullptr : &*title;
+}
+
 void PageTexts::PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staffLine, const PageTexts& first) const
 {
+    const auto standsAboveFirst = [&](const Text& text) {
+        return std::any_of(first.head.begin(), first.head.end(),
+                           [&](const Text& other) { return HaveSameWords(other.data, text.data); });
+    };
+    const bool isOfSameWork = !head.empty() && standsAboveFirst(*FindTitle());
     constexpr int LeastRoom = 14, Gap = 2;             // staff spaces above the staff, and above the texts
     int32_t lowest = INT32_MAX, lowestNew = INT32_MAX; // feet above the staff
     std::vector<const Text*> texts;
     for (const Text& text : head) {
         lowest = std::min(lowest, text.aboveStaff - text.height);
-        if (std::any_of(first.head.begin(), first.head.end(),
-                        [&](const Text& other) { return HaveSameWords(other.data, text.data); }))
+        if (isOfSameWork && standsAboveFirst(text))
             continue;
         lowestNew = std::min(lowestNew, text.aboveStaff - text.height);
         texts.push_back(&text);

@@ -101,7 +101,8 @@ public:
     /// Puts only those of the head above a staff, and makes room for them. When others stand above it, they are about
     /// to go. Paginate afterwards.
     void PutHead(CEditTransaction& transaction, StaffLine& staffLine) const;
-    /// The same for a movement that follows others, without the texts that stand above the first one.
+    /// The same for a piece that follows others. A movement under the title of the first one has only the texts that
+    /// do not stand there already; another song keeps the name of its composer.
     void PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staffLine, const PageTexts& first) const;
     /// Once a movement that follows others has its place: its texts stand as far to the left or right as they did.
     void AlignHeadOfMovement(CEditTransaction& transaction, const CPart& part) const;
@@ -128,6 +129,7 @@ private:
         int32_t aboveMusic = 0; ///< Of its bottom, from what stood under it. Only for the head.
     };
 
+    const Text* FindTitle() const;
     int32_t FindShiftOfFoot(const PageFormat& format) const;
     int32_t FindRiseOverMusic(const StaffLine& staffLine) const;
     void BreakWideTexts(const CPart& part, const PageFormat& format, int percent, int32_t firstStyle = 0);
