@@ -59,6 +59,7 @@ bool CLocMgrSet::FindGuitarChordAt(const CRect& word, const CString& text, CScor
             continue;
         // A shape that the library does not know keeps the name that is printed above it.
         CGuitarChunkData named = chord.diagram;
+        builder.NoteKindOfChord(text);
         if (FindLibraryChordByName(chord.diagram, builder.GuitarChordLibrary().GetChords(), text.ToStdString()))
             return true;
         if (word.bottom <= grid.top && InterpretChordSuffix(text, named))

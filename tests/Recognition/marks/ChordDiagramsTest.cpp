@@ -7,6 +7,7 @@
 #include "Recognition/ocr/ChordSuffix.h"
 #include "Score/Chords/GuchLibrary.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -47,6 +48,7 @@ TEST_F(DiagramsPage, BecomesChordsLongRestsAndOnePedalLine)
 
     EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.2 G", "1.3 Am", "1.4 F", "1.5 D7", "1.6 E"));
     EXPECT_EQ(score.diagrams.at(3), "133211 1:1-6");
+    EXPECT_FALSE(result.score.GetDocument().GetPageBool(setting::LongChordNames)) << "\"Am\" is printed above one";
     EXPECT_THAT(score.texts, testing::IsEmpty());
     EXPECT_THAT(score.expressions, ElementsAre("1.8 rest 2", "1.10 rest 7", "1.12 rest 16", "1.14 pedal", "1.15 pedal",
                                                "1.16 pedal", "1.17 pedal"));
