@@ -82,6 +82,15 @@ void ReadSungOnes(CString& word)
         }
 }
 
+/// Verses are counted in Arabic numbers, and each begins with a capital: "1. Der Sänger geht".
+void ReadNumberOfFirstVerse(LineResult& words)
+{
+    if (words.size() < 2 || (words[0].Recognized != "I." && words[0].Recognized != "l."))
+        return;
+    if (const QString next = words[1].Recognized.ToQString(); !next.isEmpty() && next[0].isUpper())
+        words[0].Recognized = "1.";
+}
+
 /// No syllable is a mere consonant: where the letters of "Al" touch, they look like one.
 void ReadTouchingAl(LineResult& words, size_t i)
 {
@@ -202,6 +211,8 @@ void ReadFlatsAsLetters(LineResult& words)
 
 void ReadByCompany(LineResult& words, bool isSung)
 {
+    if (isSung)
+        ReadNumberOfFirstVerse(words);
     for (size_t i = 0; i < words.size(); ++i) {
         ReadTwoStrokes(words, i, isSung);
         ReadFirst(words, i);

@@ -684,6 +684,15 @@ TEST_F(InterpreterOfSong, AVerseKeepsItsRowWhereTheOneAboveItIsSilent)
     EXPECT_THAT(score.expressions, IsEmpty());
 }
 
+TEST_F(InterpreterOfSong, AStrokeBeforeTheFirstWordIsTheNumberOfTheVerse)
+{
+    Print(320, "I. Row | row | row | your | boat | and | so | I.");
+    Print(380, "2. Life | is | but | a | dream | and | so | I.");
+
+    EXPECT_THAT(Interpret().verses, ElementsAre("1: 1. Row row row your | boat and so I. | |",
+                                                "1: 2. Life is but a | dream and so I. | |"));
+}
+
 TEST_F(InterpreterOfSong, ATempoIsForTheSystemBelowItThoughTheOneAboveIsNearer)
 {
     Print(560, "Meno mosso | | | Allegro | | | | Fine");
