@@ -24,6 +24,7 @@ constexpr size_t MostWithLittleDoubt = 16; // a page in another language is full
 constexpr int FewestUnknownLetters = 4;    // a shorter word is rather a syllable
 constexpr int WidestLetter = 2;            // heights of the word
 constexpr std::string_view AlikeInBothCases = "coszuvwxCOSZUVWX"; // no network is sure of these
+constexpr std::string_view SmallInBothFaces = "acemnorsuvwxz";    // no part of them is as tall as a capital
 constexpr size_t ShortestTellingWord = 3;
 constexpr std::string_view NeverInWords = "0123456789\"()%#";
 constexpr std::string_view ChordSigns = "#b", BehindPlainRoots = "mnrMadhsSouwijlI1234567890/+-('"; // as they are read
@@ -134,6 +135,15 @@ QString LettersOf(const CString& text)
     return letters.replace(QStringLiteral("œ"), QStringLiteral("oe"));
 }
 
+/// Our own engine goes by the small letters beside it. In "Still" it may see an "n" where two strokes touch, and then
+/// takes all letters for small ones.
+bool IsAmongTallLetters(const CString& text)
+{
+    const std::string_view rest = std::string_view(text).substr(1);
+    return !rest.empty() && rest.find_first_of(SmallInBothFaces) == rest.npos &&
+           std::any_of(rest.begin(), rest.end(), IsSmallLetter);
+}
+
 /// A word by itself does not show how tall its letters are.
 void TakeOverCapitals(const SymbolResult& from, CString& text, bool isSure)
 {
@@ -169,7 +179,7 @@ void TakeOverCapitals(const SymbolResult& from, CString& text, bool isSure)
     }
     if (isName)
         first.ToUpper();
-    else if (hasSameFirst)
+    else if (hasSameFirst && !(IsCapitalLetter(first[0]) && IsAmongTallLetters(text)))
         first = from.Recognized.Left(1);
     else if (isAllInCapitals)
         first.ToLower();

@@ -68,6 +68,8 @@ TEST(DoubtfulWords, TakeTheOtherReadingWhenItIsSureOrInAList)
         {"si@nile", "simile", Unsure, "simile"},
         {"mo.sso", "MOSSO", Unsure, "mosso"}, // alone, small letters look like capitals
         {"Inosso", "MOSSO", Unsure, "mosso"},
+        {"stin,", "Still,", Sure, "Still,"}, // which has nothing but tall letters
+        {"so*g", "Song", Sure, "song"},
         {"Tlndall", "Tindall", Sure, "Tindall"},
         {"Tlndall", "Tjndall", Unsure, "Tlndall"},
         {"Böhm", "Bohm", Sure, "Böhm"}, // our own engine knows more of accents
