@@ -82,13 +82,22 @@ void ReadSungOnes(CString& word)
         }
 }
 
-/// Verses are counted in Arabic numbers, and each begins with a capital: "1. Der Sänger geht".
-void ReadNumberOfFirstVerse(LineResult& words)
+/// Verses are counted in Arabic numbers, and each begins with a capital: "1. Der Sänger geht", or "2.I will build".
+void ReadNumberOfVerse(LineResult& words)
 {
-    if (words.size() < 2 || (words[0].Recognized != "I." && words[0].Recognized != "l."))
+    if (words.empty())
         return;
-    if (const QString next = words[1].Recognized.ToQString(); !next.isEmpty() && next[0].isUpper())
-        words[0].Recognized = "1.";
+    CString& first = words[0].Recognized;
+    const QString next =
+        (first.GetLength() > 2 || words.size() < 2 ? first.MidFrom(2) : words[1].Recognized).ToQString();
+    if (first.FindAnyOf(".") != 1 || next.isEmpty())
+        return;
+    if (first.FindAnyOf("Il") == 0 && next[0].isUpper())
+        first = "1" + first.MidFrom(1);
+    else if (std::isdigit(uint8_t(first[0])) != 0 && first.MidFrom(2) == "1")
+        first = first.Left(2) + "I";
+    else if (std::isdigit(uint8_t(first[0])) != 0 && first.MidFrom(2).FindAnyOf("0o") == 0)
+        first = first.Left(2) + "O" + first.MidFrom(3);
 }
 
 /// No syllable is a mere consonant: where the letters of "Al" touch, they look like one.
@@ -212,7 +221,7 @@ void ReadFlatsAsLetters(LineResult& words)
 void ReadByCompany(LineResult& words, bool isSung)
 {
     if (isSung)
-        ReadNumberOfFirstVerse(words);
+        ReadNumberOfVerse(words);
     for (size_t i = 0; i < words.size(); ++i) {
         ReadTwoStrokes(words, i, isSung);
         ReadFirst(words, i);

@@ -693,6 +693,17 @@ TEST_F(InterpreterOfSong, AStrokeBeforeTheFirstWordIsTheNumberOfTheVerse)
                                                 "1: 2. Life is but a | dream and so I. | |"));
 }
 
+TEST_F(InterpreterOfSong, TheNumberOfAVerseMayTouchItsFirstWord)
+{
+    Print(320, "l.Row | row | row | your | boat | and | so | on");
+    Print(380, "2.1 | am | in | a | dream | and | so | on");
+    Print(440, "3.0h, | no, | it | is | a | boat | and | so");
+
+    EXPECT_THAT(Interpret().verses,
+                ElementsAre("1: 1.Row row row your | boat and so on | |", "1: 2.I am in a | dream and so on | |",
+                            "1: 3.Oh, no, it is | a boat and so | |"));
+}
+
 TEST_F(InterpreterOfSong, ATempoIsForTheSystemBelowItThoughTheOneAboveIsNearer)
 {
     Print(560, "Meno mosso | | | Allegro | | | | Fine");
