@@ -8,6 +8,7 @@
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/LineRefill.h"
@@ -472,6 +473,22 @@ TEST_F(ScannedPages, KnowTheFootRightUnderTheMusicOfAFullPage)
         Paginate();
         EXPECT_EQ(FindFoot(*Part().FirstPage()).size(), text.GetTextData().GetLine(0).front() == U'O' ? 1U : 0U)
             << words;
+    }
+}
+
+/// It stands right at the margin then, and heights are rounded.
+TEST_F(ScannedPages, KeepAFootThatStoodHighAtTheFootOfOtherPaper)
+{
+    for (const int32_t height : {8000, 8300, 8600, 8900}) {
+        MoveTo("Copyright", Height - height);
+        Text("Copyright").SetTextData(TextData("Songs of our club", 0));
+        Paginate();
+        ASSERT_EQ(FindFoot(*Part().FirstPage()).size(), 1U);
+        const EditLevel step(edit, undo::PageSettings);
+        Part().SetPageSetupWithUndo(edit, Part().pageSetup.WithoutScan(), true);
+        EXPECT_EQ(FindFoot(*Part().FirstPage()).size(), 1U) << height;
+        edit.CancelOperation();
+        Text("Songs of our club").SetTextData(TextData("Copyright", 0));
     }
 }
 

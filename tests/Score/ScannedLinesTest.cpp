@@ -180,8 +180,28 @@ TEST_F(ScannedLinesTest, LinesOfADoublePageBeginAtTheMarginOfSmallerPaper)
     }
     Part().Relayout();
     ASSERT_THAT(findIndents(), testing::ElementsAre(0, 0, Half, Half, Half));
+    PageFormat& scan = Part().pageSetup.pages.front();
+    scan.width += Half; // a wide margin, as at the edge of a scanner
+    scan.rightMargin += Half;
+    const PageFormat paper = FindPaperWithoutScan(Part()).GetPageFormat(0);
+    EXPECT_LT(paper.width, paper.height);
+    std::vector<CTextChunk*> feet; // of both halves
+    for (const size_t line : {1, 4}) {
+        CTextChunk& foot = *feet.emplace_back(&AddChunk<CTextChunk>(Line(line).FirstStaff()->FirstMeasure(), 9000));
+        foot.SetTextData(TextData(line == 1 ? "Copyright 1900" : "Copyright 1901", 0));
+        const int32_t below =
+            Line(line).GetPage().GetFormat().height - Margin - Line(line).GetStaffLineY(*Line(line).FirstStaff());
+        foot.SetPitch(HeightAt(8 - 2 * below / StaffSpace));
+    }
     Part().SetPageSetupWithUndo(edit, LooseLeaves(Half, 4 * LineHeight), true);
     EXPECT_THAT(findIndents(), testing::Each(0)) << Breaks();
+    std::string texts;
+    for (const SystemLine* line : Part().CollectLines()) {
+        for (const PlacedText& placed : FindPlacedTexts(line->FirstStaff(), IsAnyText))
+            texts += placed.text->GetTextData().OnOneLine().ToStdString() +
+                     (BelongsToPage(*placed.text) ? " at the foot, " : ", ");
+    }
+    EXPECT_EQ(texts, "Copyright 1900 at the foot, ");
 }
 
 TEST_F(ScannedLinesTest, WhatIsLeftStandsAsBefore)

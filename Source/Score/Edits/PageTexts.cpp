@@ -1597,6 +1597,17 @@ static void HangTitlesOnFirstBars(CEditTransaction& transaction, const CPart& pa
     }
 }
 
+DocumentPageSetup FindPaperWithoutScan(CPart& part)
+{
+    part.Paginate(false);
+    DocumentPageSetup setup = part.pageSetup;
+    if (FindLastLineOfLeftHalf(*part.FirstPage()) != nullptr) {
+        for (PageFormat& scan : setup.pages)
+            scan.width /= 2;
+    }
+    return setup.WithoutScan();
+}
+
 void LeaveScannedPages(CEditTransaction& transaction, CPart& part)
 {
     HangTitlesOnFirstBars(transaction, part);
@@ -1614,8 +1625,18 @@ void LeaveScannedPages(CEditTransaction& transaction, CPart& part)
     };
     std::vector<CTextChunk*> going;
     for (const auto& page : part.GetPages()) {
-        if (page->IsFirstPage() || page->GetLines().empty())
+        const std::vector<PlacedText> ofLeftHalf = FindFootOfLeftHalf(*page);
+        for (const PlacedText& placed : ofLeftHalf)
+            going.push_back(placed.text);
+        if ((page->IsFirstPage() && ofLeftHalf.empty()) || page->GetLines().empty())
             continue;
+        if (page->IsFirstPage()) { // Its left half is the first page from now on.
+            for (const PlacedText& placed : FindFoot(*page))
+                going.push_back(placed.text);
+            for (const PlacedText& placed : ofLeftHalf)
+                PutText(transaction, *FindStaffOfFoot(*page), placed.text->GetTextData(), placed.box.TopLeft());
+            continue;
+        }
         if (!BeginsMovement(page->GetLines().front()->FirstBar())) {
             for (const PlacedText& placed : FindHead(*page)) {
                 if (placed.box.bottom <= OuterEdge && !belongsToMusic(placed.text->GetTextData()))

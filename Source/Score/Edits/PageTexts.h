@@ -3,7 +3,7 @@
 #include "Framework/Core/Geometry.h"
 #include "Score/Chunks/Signs/TextData.h"
 #include "Score/Edits/TextsOfPage.h"
-#include "Score/Layout/PageFormat.h"
+#include "Score/Layout/DocumentPageSetup.h"
 #include "Score/ScoreUnits.h"
 
 #include <cstdint>
@@ -321,6 +321,10 @@ void CentreTitles(CScoreDocument& document);
 
 /// Returns the middle one of the rooms that staves have above or below them, or without any the usual one.
 int32_t FindUsualRoom(std::vector<int32_t> rooms, const StaffLine& staffLine);
+
+/// Returns the paper for a part that leaves its scan. One that shows two pages side by side gives that of one of them.
+/// It paginates.
+DocumentPageSetup FindPaperWithoutScan(CPart& part);
 
 /// A part whose pages were those of a scan is about to get others. Then the staves at the ends of its pages no longer
 /// reach to the margins, and the running heads and feet go. The part must be paginated.

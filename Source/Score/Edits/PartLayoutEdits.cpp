@@ -231,7 +231,7 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
 {
     for (const auto& part : parts) {
         if (percent > 100 && part->pageSetup.FollowsScan()) // What no longer fits on its page would shrink in print.
-            part->SetPageSetupWithUndo(transaction, part->pageSetup.WithoutScan(), true);
+            part->SetPageSetupWithUndo(transaction, FindPaperWithoutScan(*part), true);
     }
     // Larger staves catch up with words that were too large for them.
     const double excess = percent > 100 && !parts.empty() ? FindExcessOfWords(*parts.front()) : 1;

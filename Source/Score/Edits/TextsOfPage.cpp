@@ -99,9 +99,10 @@ bool StandsUnderHeadings(const CRect& box, const SystemLine& line)
 /// which then stands as low as it can be printed.
 bool StandsInMargin(const CRect& box, const ScorePage& page)
 {
+    constexpr int32_t Tolerance = UnitsPerMillimetre / 10; // The heights of texts are rounded.
     const PageFormat& format = page.GetFormat();
     const int32_t foot = std::max(format.bottomMargin, Unprinted + box.Height());
-    return box.bottom <= format.topMargin || box.top >= format.height - foot;
+    return box.bottom <= format.topMargin + Tolerance || box.top >= format.height - foot - Tolerance;
 }
 
 /// Of the numbers over a line, as those of a tempo, only the highest may be that of the page.
@@ -333,6 +334,30 @@ std::vector<PlacedText> FindFoot(const ScorePage& page)
     texts.erase(std::remove_if(texts.begin(), texts.end(), belongsToMusic), texts.end());
     if (!isScan)
         AddLinesAbove(texts, page);
+    return texts;
+}
+
+const SystemLine* FindLastLineOfLeftHalf(const ScorePage& page)
+{
+    const auto& lines = page.GetLines();
+    const auto isInNextHalf = [](const auto& line, const auto& next) {
+        const StaffLine& first = *line->FirstStaff(); // The halves of a line that was cut stand at one height.
+        return next->GetStaffLineY(*next->FirstStaff()) + first.GetHeight() < line->GetStaffLineY(first);
+    };
+    const auto last = std::adjacent_find(lines.begin(), lines.end(), isInNextHalf);
+    return last == lines.end() || !page.GetPart().pageSetup.FollowsScan() ? nullptr : last->get();
+}
+
+std::vector<PlacedText> FindFootOfLeftHalf(const ScorePage& page)
+{
+    const SystemLine* last = FindLastLineOfLeftHalf(page);
+    std::vector<PlacedText> texts;
+    if (last != nullptr)
+        texts = FindPlacedTexts(FindStaffOfFoot(*last), StandsBelowMusic);
+    const int32_t edge = page.GetFormat().height - OuterEdge;
+    texts.erase(
+        std::remove_if(texts.begin(), texts.end(), [&](const PlacedText& placed) { return placed.box.top < edge; }),
+        texts.end());
     return texts;
 }
 

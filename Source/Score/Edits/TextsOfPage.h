@@ -28,6 +28,11 @@ struct PlacedText
 };
 std::vector<PlacedText> FindHead(const ScorePage& page); ///< the texts above its music, such as the title
 std::vector<PlacedText> FindFoot(const ScorePage& page); ///< the texts at its lower edge, such as the copyright
+
+/// A scan may show two pages of a book side by side. Returns null for others.
+const SystemLine* FindLastLineOfLeftHalf(const ScorePage& page);
+std::vector<PlacedText> FindFootOfLeftHalf(const ScorePage& page);
+
 std::vector<PlacedText> FindTextsOfFirstStaff(const ScorePage& page); ///< all of them, wherever they stand
 
 /// Whether a text stands as high as the title and the composer that the score itself prints.

@@ -77,9 +77,10 @@ constexpr std::string_view WaysOfPlaying[] = {
 };
 
 constexpr std::string_view WordsOfPublishers[] = {
-    "cc",        "cc0",       "copyright",  "domain",   "druck",      "editeur", "editeurs", "edition",
-    "editions",  "eigentum",  "eigenthum",  "engraved", "imprimerie", "license", "licence",  "printed",
-    "published", "publisher", "publishers", "reserved", "stich",      "verlag",
+    "cc",         "cc0",      "copyright", "domain",    "druck",     "editeur",   "editeurs",  "edition",
+    "editions",   "eigentum", "eigenthum", "engraved",  "engraving", "gravure",   "http",      "https",
+    "imprimerie", "license",  "licence",   "notensatz", "printed",   "published", "publisher", "publishers",
+    "reserved",   "stich",    "typeset",   "verlag",    "www",
 };
 
 /// How the names of those begin for whom music is written.

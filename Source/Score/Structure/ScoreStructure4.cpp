@@ -924,9 +924,9 @@ CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& sou
     copy.document->SetScore(CScore::CloneForDocument(*source.GetScore(), *copy.document, &source));
     CEditTransaction& transaction = copy.document->GetTransaction();
     CPart& part = copy.GetPart();
-    part.Paginate(false);
+    const DocumentPageSetup paper = FindPaperWithoutScan(part);
     copy.verses = VersesBelowSongs(transaction, part);
-    part.SetPageSetupWithUndo(transaction, source.pageSetup.WithoutScan(), true);
+    part.SetPageSetupWithUndo(transaction, paper, true);
     if (firstMovement != nullptr)
         AdoptStaffSize(transaction, part, *firstMovement);
     for (const PlacedText& placed : FindHead(*part.FirstPage())) {

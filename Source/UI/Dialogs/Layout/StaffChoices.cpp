@@ -188,7 +188,7 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
         FixLines(transaction, copy);
         return ApplyNames(transaction, copy);
     }
-    copy.SetPageSetupWithUndo(transaction, copy.pageSetup.WithoutScan(), true);
+    copy.SetPageSetupWithUndo(transaction, FindPaperWithoutScan(copy), true);
     copy.pageImages.clear(); // They show other staves, on other pages.
     copy.GetScore()->laidOutByRecognition = false;
     const PageTexts texts(transaction, copy);
