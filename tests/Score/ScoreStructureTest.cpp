@@ -2202,6 +2202,25 @@ TEST_F(ScoreStructure, OnePieceInLargePrintMakesTheOthersOfItsBookNoSmaller)
     EXPECT_THAT(sizes, ElementsAre(usual, large, usual, usual));
 }
 
+TEST_F(ScoreStructure, TheNextPieceBeginsANewPageWhereItIsToDoSo)
+{
+    AddTunes(); // The first one is the cover, and the second has a page turn of its own.
+    const auto endPage = [&](size_t source, int bar) {
+        CPart& part = *sources[source]->GetScore().GetParts().front();
+        part.GetSystemManager().GetSystem(bar)->GetEndBarline()->SetParam(CBarlineChunk::LayoutBreakParam,
+                                                                          CBarlineChunk::BreakPage);
+    };
+    endPage(0, LengthOfTune - 1);
+    endPage(1, 0);
+    Read();
+    JoinAll();
+    const CPart& book = Build().GetPart();
+    std::vector<int> firstBars;
+    for (const auto& page : book.GetPages())
+        firstBars.push_back(page->GetLines().front()->FirstBar().GetIndex());
+    EXPECT_THAT(firstBars, ElementsAre(0, LengthOfTune));
+}
+
 TEST_F(ScoreStructure, TupletsOfABookLookAsMostOfThemDid)
 {
     for (const char* music : {"8t:72 8t:74 8t:76", "8t:72 8t:74 8t:76 8t:72 8t:74 8t:76", "4:72"}) {

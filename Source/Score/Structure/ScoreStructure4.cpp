@@ -204,12 +204,19 @@ void SeparateDrums(std::vector<CScrStrucPart>& parts)
 
 } // namespace
 
+struct CScoreStructure4::ForFinishedPages
+{
+    VersesBelowSongs verses;
+    std::vector<CBarlineChunk*> pageEnds; ///< The next piece begins a new page.
+};
+
 /// One part of a source, laid out for the pages of the new scores.
 struct CScoreStructure4::SourceCopy
 {
     std::unique_ptr<CScoreDocument> document;
     std::unique_ptr<PageTexts> texts;                     ///< Of its first page. The copy has been left without them.
     VersesBelowSongs verses;                              ///< Without these, too.
+    std::set<int32_t> pageEnds;                           ///< the ids of bars with which a piece ends, and its page
     std::vector<std::pair<TextData, CPoint>> besideTitle; ///< those that stand there, with their corners on the paper
     int32_t chordAppearance;                              ///< of the source
     bool hidesLyrics;
@@ -224,9 +231,9 @@ struct CScoreStructure4::SourceCopy
 class CScoreStructure4::PartBuilder
 {
 public:
-    /// It adds the verses below songs to those that are to be put back once the new score is laid out.
-    PartBuilder(const CScoreStructure4& structure, CEditTransaction& transaction, CPart& part, VersesBelowSongs& verses)
-        : structure(structure), transaction(transaction), part(part), bars(part.GetSystemManager()), verses(verses)
+    /// It adds to what is to be put back once the new score is laid out.
+    PartBuilder(const CScoreStructure4& structure, CEditTransaction& transaction, CPart& part, ForFinishedPages& later)
+        : structure(structure), transaction(transaction), part(part), bars(part.GetSystemManager()), later(later)
     {}
 
     bool Build(const CScrStrucScorePart& record, CProgressInterface& progress)
@@ -296,6 +303,7 @@ public:
         JoinStaves();
         for (int bar = 0; bar < barCount; ++bar)
             KeepHeadings(bar);
+        KeepPageEnds();
         return true;
     }
 
@@ -493,7 +501,7 @@ private:
         options.lacksStaffAbove = !KeepsNeighbour(piece, -1);
         options.lacksStaffBelow = !KeepsNeighbour(piece, 1);
         CopyStaff(piece, *piece.source, target, sharesStaff, options);
-        verses.AddCopies(piece.copy->verses, *piece.source, target, piece.firstBar);
+        later.verses.AddCopies(piece.copy->verses, *piece.source, target, piece.firstBar);
 
         options.keepsBars = true;
         options.lacksStaffAbove = options.lacksStaffBelow = false;
@@ -720,6 +728,22 @@ private:
             EndPieceBefore(bar);
     }
 
+    /// A player with a few of the staves has room for more on a page.
+    void KeepPageEnds()
+    {
+        std::set<int> ends;
+        for (const Piece& piece : pieces) {
+            if (bars.GetNormalStaffCount() < piece.source->GetManager().GetNormalStaffCount())
+                continue;
+            for (const auto& bar : piece.source->GetManager().GetSystems()) {
+                if (piece.copy->pageEnds.count(bar->GetId()) != 0)
+                    ends.insert(piece.firstBar + bar->GetIndex());
+            }
+        }
+        for (const int bar : ends)
+            later.pageEnds.push_back(bars.GetSystem(bar)->GetEndBarline().get());
+    }
+
     /// A scanned page begins a piece when it does. Else the words at its head are those that stand over each page.
     static bool PrintsMetre(const CSystem& firstBar)
     {
@@ -894,7 +918,7 @@ private:
     CEditTransaction& transaction;
     CPart& part;
     CSystemManager& bars;
-    VersesBelowSongs& verses;
+    ForFinishedPages& later;
     std::vector<Piece> pieces; ///< In the order in which they are copied.
     std::vector<CStaff*> newStaves;
     std::set<size_t> stavesWithPlayer; ///< They have their instrument before their first notes.
@@ -924,6 +948,12 @@ CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& sou
     copy.document->SetScore(CScore::CloneForDocument(*source.GetScore(), *copy.document, &source));
     CEditTransaction& transaction = copy.document->GetTransaction();
     CPart& part = copy.GetPart();
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        const CSystem* next = bar->GetNextSystem();
+        if (bar->GetEndBarline()->GetLayoutBreak() == CBarlineChunk::BreakPage &&
+            (next == nullptr || BeginsMovement(*next)))
+            copy.pageEnds.insert(bar->GetId());
+    }
     const DocumentPageSetup paper = FindPaperWithoutScan(part);
     copy.verses = VersesBelowSongs(transaction, part);
     part.SetPageSetupWithUndo(transaction, paper, true);
@@ -1106,14 +1136,14 @@ void CScoreStructure4::PutPageTexts(CScore& score, const CScrStrucDoc& record, C
 }
 
 bool CScoreStructure4::BuildParts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction,
-                                  VersesBelowSongs& verses, CProgressInterface& progress) const
+                                  ForFinishedPages& later, CProgressInterface& progress) const
 {
     constexpr TextId Processing = 268;
     progress.SetProgressTextById(Processing);
     progress.PushProgressRange(int(record.scoreParts.size()));
     for (const CScrStrucScorePart& scorePart : record.scoreParts) {
         CPart& part = *score.InsertPartWithUndo(transaction, score.GetParts().size());
-        if (!PartBuilder(*this, transaction, part, verses).Build(scorePart, progress))
+        if (!PartBuilder(*this, transaction, part, later).Build(scorePart, progress))
             return false;
         progress.AdvanceProgress(1);
     }
@@ -1184,9 +1214,9 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
 
     CScore& score = target.GetScore();
     CEditTransaction building(target, nullptr);
-    VersesBelowSongs verses;
+    ForFinishedPages later;
     CProgressInterface job(
-        [&](CProgressInterface& progress) { return BuildParts(score, record, building, verses, progress); });
+        [&](CProgressInterface& progress) { return BuildParts(score, record, building, later, progress); });
     {
         const EditLevel step(building, undo::InsertPart); // Its end tells the windows, so it belongs to this thread.
         if (!job.RunProgressJob())
@@ -1196,7 +1226,11 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
     const bool hasOwnLines =
         std::all_of(copies.begin(), copies.end(), [](const auto& copy) { return copy.second.hasOwnLines; });
     LayOutBuiltScore(building, score, record, hasOwnLines);
-    verses.PutBack(building);
+    for (CBarlineChunk* barline : later.pageEnds) {
+        if (barline->GetFollowingBar() != nullptr)
+            SetLayoutBreakWithUndo(building, *barline->GetPart(), *barline, CBarlineChunk::BreakPage);
+    }
+    later.verses.PutBack(building);
     PutPageTexts(score, record, building); // The pages are those that stay.
     score.RelayoutParts();
     return Result::Built;

@@ -15,7 +15,6 @@ class CProgressInterface;
 class CScore;
 class CScoreDocument;
 class CStaff;
-class VersesBelowSongs;
 
 /// One staff that is to be made, of the staves of open scores one after the other.
 struct CScrStrucPart
@@ -94,10 +93,11 @@ public:
 private:
     class PartBuilder;
     struct SourceCopy;
+    struct ForFinishedPages;
 
     bool PrepareSources(const CScrStrucDoc& record);
     const SourceCopy& GetCopyOf(const CPart& source, bool withLongRests) const;
-    bool BuildParts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction, VersesBelowSongs& verses,
+    bool BuildParts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction, ForFinishedPages& later,
                     CProgressInterface& progress) const;
     void PutPageTexts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction) const;
 
