@@ -2221,6 +2221,33 @@ TEST_F(ScoreStructure, TheNextPieceBeginsANewPageWhereItIsToDoSo)
     EXPECT_THAT(firstBars, ElementsAre(0, LengthOfTune));
 }
 
+/// Its staff has another name, so that the book gets another one for it.
+TEST_F(ScoreStructure, ASongFromWiderPaperKeepsItsLinesAndTheRoomOverThem)
+{
+    constexpr int Length = 8;
+    for (const char* player : {"Flute", "Voice"}) {
+        CSystemManager& bars = AddSource(player, Length, {{player, "4:72 4:74 4:76 4:77"}});
+        CPart& part = bars.GetPart();
+        sources.back()->SetPageInt(setting::ChordAppearance, setting::ChordNameOnly);
+        const bool isWider = sources.size() == 2;
+        for (PageFormat& paper : part.pageSetup.templates)
+            paper.leftMargin = paper.rightMargin = (isWider ? 5 : 20) * UnitsPerMillimetre;
+        for (const auto& bar : bars.GetSystems()) {
+            bar->SetWidth(part.pageSetup.GetPageFormat(0).GetContentWidth() / 4);
+            CGuitarChordChunk::Insert(sources.back()->GetTransaction(), *bar->GetMeasure(0), 9000, {}, 0);
+        }
+    }
+    Read();
+    JoinAll();
+    const CPart& book = Build().GetPart();
+    std::vector<size_t> lengths;
+    for (const SystemLine* line : book.CollectLines())
+        lengths.push_back(line->GetBars().size());
+    EXPECT_THAT(lengths, ElementsAre(4, 4, 4, 4));
+    const auto roomOver = [](const SystemLine* line) { return line->FirstStaff()->GetSpaceAbove(); };
+    EXPECT_EQ(roomOver(book.CollectLines().back()), roomOver(book.CollectLines().front())) << "as for diagrams";
+}
+
 TEST_F(ScoreStructure, TupletsOfABookLookAsMostOfThemDid)
 {
     for (const char* music : {"8t:72 8t:74 8t:76", "8t:72 8t:74 8t:76 8t:72 8t:74 8t:76", "4:72"}) {

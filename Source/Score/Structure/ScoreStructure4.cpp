@@ -202,6 +202,14 @@ void SeparateDrums(std::vector<CScrStrucPart>& parts)
     std::move(drumParts.begin(), drumParts.end(), std::back_inserter(parts));
 }
 
+size_t CountMovements(const CScrStrucScorePart& scorePart)
+{
+    size_t count = 0;
+    for (const CScrStrucPart& part : scorePart.parts)
+        count = std::max(count, part.segments.size());
+    return count;
+}
+
 } // namespace
 
 struct CScoreStructure4::ForFinishedPages
@@ -325,10 +333,7 @@ private:
     /// comes first, because it gives the bars their widths, metres and barlines.
     void PlanPieces(const CScrStrucScorePart& record)
     {
-        size_t movementCount = 0;
-        for (const CScrStrucPart& staff : record.parts)
-            movementCount = std::max(movementCount, staff.segments.size());
-        for (size_t movement = 0; movement < movementCount; ++movement) {
+        for (size_t movement = 0; movement < CountMovements(record); ++movement) {
             const auto first = std::ptrdiff_t(pieces.size());
             for (size_t i = 0; i < record.parts.size(); ++i) {
                 const std::vector<CScrStrucPart::Segment>& segments = record.parts[i].segments;
@@ -938,11 +943,20 @@ static void AdoptStaffSize(CEditTransaction& transaction, CPart& part, const CPa
         part.GetScore()->ScaleWithUndo(transaction, percent);
 }
 
+static void CopySettings(const CScoreDocument& from, CScoreDocument& to)
+{
+    CEnfOutStream settings;
+    from.WriteProperties(settings);
+    CEnfInStream copied(settings);
+    to.ReadProperties(copied);
+}
+
 CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& source, const CPart* firstMovement,
                                                                 bool withLongRests)
 {
     SourceCopy copy;
     copy.document = std::make_unique<CScoreDocument>();
+    CopySettings(source.GetScore()->GetDocument(), *copy.document); // Diagrams need more room than names.
     copy.chordAppearance = source.GetScore()->GetDocument().GetPageInt(setting::ChordAppearance);
     copy.hidesLyrics = HidesLyrics(source);
     copy.document->SetScore(CScore::CloneForDocument(*source.GetScore(), *copy.document, &source));
@@ -954,7 +968,7 @@ CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& sou
             (next == nullptr || BeginsMovement(*next)))
             copy.pageEnds.insert(bar->GetId());
     }
-    const DocumentPageSetup paper = FindPaperWithoutScan(part);
+    const DocumentPageSetup paper = firstMovement != nullptr ? firstMovement->pageSetup : FindPaperWithoutScan(part);
     copy.verses = VersesBelowSongs(transaction, part);
     part.SetPageSetupWithUndo(transaction, paper, true);
     if (firstMovement != nullptr)
@@ -969,28 +983,33 @@ CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& sou
         part.ExpandMultiRests(transaction);
         part.Relayout();
     }
-    part.CollectLines().back()->FixWidthsWithUndo(transaction); // What follows begins a new line.
+    for (SystemLine* line : part.CollectLines()) // They keep their bars, also before others.
+        line->FixWidthsWithUndo(transaction);
     return copy;
 }
 
 bool CScoreStructure4::PrepareSources(const CScrStrucDoc& record)
 {
     for (const CScrStrucScorePart& scorePart : record.scoreParts) {
-        for (const CScrStrucPart& part : scorePart.parts) {
-            for (size_t movement = 0; movement < part.segments.size(); ++movement) {
-                const CStaff* staff = part.segments[movement].staff;
-                const bool withLongRests = KeepsLongRests(scorePart, movement);
-                if (staff == nullptr || copies.count({&staff->GetPart(), withLongRests}) > 0)
+        const CPart* firstMovement = nullptr;
+        for (size_t movement = 0; movement < CountMovements(scorePart); ++movement) {
+            const CPart* ofThisMovement = nullptr;
+            const bool withLongRests = KeepsLongRests(scorePart, movement);
+            for (const CScrStrucPart& part : scorePart.parts) {
+                const CStaff* staff = movement < part.segments.size() ? part.segments[movement].staff : nullptr;
+                if (staff == nullptr)
                     continue;
                 const CPart& source = staff->GetPart();
                 if (source.GetScore()->GetDocument().GetTransaction().IsStepOpen())
                     return false;
-                const CStaff* first = movement > 0 ? part.segments.front().staff : nullptr;
-                const CPart* firstMovement =
-                    first == nullptr ? nullptr : &GetCopyOf(first->GetPart(), KeepsLongRests(scorePart, 0)).GetPart();
-                copies.emplace(std::pair(&source, withLongRests),
-                               SourceCopy::Make(source, firstMovement, withLongRests));
+                if (copies.count({&source, withLongRests}) == 0)
+                    copies.emplace(std::pair(&source, withLongRests),
+                                   SourceCopy::Make(source, firstMovement, withLongRests));
+                if (ofThisMovement == nullptr)
+                    ofThisMovement = &GetCopyOf(source, withLongRests).GetPart();
             }
+            if (firstMovement == nullptr)
+                firstMovement = ofThisMovement;
         }
     }
     return true;
@@ -1005,10 +1024,7 @@ std::vector<CScoreStructure4::ShorterPart> CScoreStructure4::FindShorterParts(co
 {
     std::vector<ShorterPart> shorter;
     for (const CScrStrucScorePart& scorePart : record.scoreParts) {
-        size_t movementCount = 0;
-        for (const CScrStrucPart& part : scorePart.parts)
-            movementCount = std::max(movementCount, part.segments.size());
-        for (size_t movement = 0; movement < movementCount; ++movement) {
+        for (size_t movement = 0; movement < CountMovements(scorePart); ++movement) {
             std::vector<ShorterPart> all;
             std::set<const CPart*> sources;
             int longest = 0;
@@ -1157,11 +1173,7 @@ static void CopyLooks(const CScore& model, CScoreDocument& target)
     score.composer = model.composer;
     score.textStyles = model.textStyles;
     score.SetDefaultTempo(model.GetDefaultTempo());
-    // Players and conductor must count the same bars, for instance.
-    CEnfOutStream settings;
-    model.GetDocument().WriteProperties(settings);
-    CEnfInStream copied(settings);
-    target.ReadProperties(copied);
+    CopySettings(model.GetDocument(), target); // Players and conductor must count the same bars, for instance.
 }
 
 /// Its page shows the title of the music that it begins with, and the score begins in the tempo of that.
