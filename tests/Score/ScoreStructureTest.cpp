@@ -2221,6 +2221,25 @@ TEST_F(ScoreStructure, TheNextPieceBeginsANewPageWhereItIsToDoSo)
     EXPECT_THAT(firstBars, ElementsAre(0, LengthOfTune));
 }
 
+TEST_F(ScoreStructure, WhatStandsAtTheHeadOfAPageStaysThoughTheSingerWaitsAboveIt)
+{
+    std::string music; // two bars to a line
+    for (int note = 0; note < 4 * 16; ++note)
+        music += (note == 0 ? "" : note % 16 == 0 ? " | " : " ") + std::string("16:60");
+    CSystemManager& bars = AddSource("Song", 4, {{"Soprano", "1:r | 1:r | 1:72 | 1:72"}, {"Piano", music.c_str()}});
+    for (const auto& bar : bars.GetSystems())
+        bar->SetWidth(bars.GetPart().pageSetup.GetPageFormat(0).GetContentWidth() / 2);
+    for (const int bar : {0, 1})
+        bars.GetStaff(0)->GetMeasure(bar)->SetVisibleWithUndo(sources.back()->GetTransaction(), false);
+    CTextChunk& subtitle = *CTextChunk::Insert(sources.back()->GetTransaction(), *bars.GetStaff(1)->GetMeasure(0), 0);
+    subtitle.SetTextData(TextData("Song and Chorus", 0));
+    subtitle.SetPitch(HeightAt(40));
+    bars.GetPart().Relayout();
+    ASSERT_EQ(FindHead(*bars.GetPart().FirstPage()).size(), 1U);
+    Read();
+    EXPECT_EQ(FindHead(*Build().GetPart().FirstPage()).size(), 1U);
+}
+
 /// Its staff has another name, so that the book gets another one for it.
 TEST_F(ScoreStructure, ASongFromWiderPaperKeepsItsLinesAndTheRoomOverThem)
 {

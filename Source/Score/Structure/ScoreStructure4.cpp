@@ -270,6 +270,7 @@ public:
                 LendSharedSigns(lending, piece);
             else if (WasTopmost(piece))
                 TakeOutSharedSigns(lending, *piece.source);
+            LendHead(lending, piece);
             TakeInNotesOfOthers(lending, piece);
             const CStaff* words = KeepsNeighbour(piece, -1) ? nullptr : FindStaffWithSharedWords(*piece.source);
             const bool sharesStaff = HasOtherVoices(*piece.source, piece.voices);
@@ -470,16 +471,25 @@ private:
                 others.push_back(staff.get());
         }
         CopySharedSigns(lending, others, *piece.source);
+    }
+
+    static StaffLine* FindInFirstLine(const Piece& piece)
+    {
+        return piece.source->GetPart().FirstPage()->GetLines().front()->FindStaffLine(*piece.source);
+    }
+
+    /// The topmost staff of the first line gets what stands at the head of the page. Others may wait above it.
+    void LendHead(CEditTransaction& lending, const Piece& piece) const
+    {
+        StaffLine* staffLine = FindInFirstLine(piece);
         const bool standsBelowOthers = std::any_of(pieces.begin(), pieces.end(), [&](const Piece& other) {
-            return other.staff < piece.staff && other.firstBar == piece.firstBar;
+            return other.staff < piece.staff && other.firstBar == piece.firstBar && FindInFirstLine(other) != nullptr;
         });
-        if (standsBelowOthers) // Its title would stand between the staves.
+        if (staffLine == nullptr || standsBelowOthers)
             return;
-        const SystemLine& firstLine = *piece.source->GetPart().FirstPage()->GetLines().front();
-        StaffLine* staffLine = firstLine.FindStaffLine(*piece.source);
-        if (staffLine != nullptr && piece.firstBar == 0)
+        if (piece.firstBar == 0)
             piece.copy->texts->PutHead(lending, *staffLine);
-        else if (staffLine != nullptr)
+        else
             piece.copy->texts->PutHeadOfMovement(lending, *staffLine, *pieces.front().copy->texts);
     }
 
