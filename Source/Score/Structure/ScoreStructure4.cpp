@@ -972,6 +972,7 @@ CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& sou
     copy.document->SetScore(CScore::CloneForDocument(*source.GetScore(), *copy.document, &source));
     CEditTransaction& transaction = copy.document->GetTransaction();
     CPart& part = copy.GetPart();
+    part.Paginate(false);
     for (const auto& bar : part.GetSystemManager().GetSystems()) {
         const CSystem* next = bar->GetNextSystem();
         if (bar->GetEndBarline()->GetLayoutBreak() == CBarlineChunk::BreakPage &&
