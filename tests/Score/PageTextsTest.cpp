@@ -492,6 +492,15 @@ TEST_F(ScannedPages, KeepAFootThatStoodHighAtTheFootOfOtherPaper)
     }
 }
 
+TEST_F(ScannedPages, TakeTheRoomForALowerLineFromThePaperBelowIt)
+{
+    const StaffLine& staff = *Line(1).FirstStaff();
+    const int32_t between = staff.GetSpaceBelow();
+    staff.FirstMeasure().SetParam(CMeasure::SpaceAbove, Line(0).GetHeight() + 3 * Gap);
+    ASSERT_EQ(Paginate(), "2 2 | 2 2");
+    EXPECT_EQ(Line(1).FirstStaff()->GetSpaceBelow(), between) << "its staves have moved together";
+}
+
 TEST_F(ScannedPages, KeepTheNameBeforeAnIndentedLineOnOtherPaper)
 {
     constexpr int32_t Indent = 15000;

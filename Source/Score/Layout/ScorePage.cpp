@@ -47,16 +47,13 @@ bool ScorePage::HasRoomFor(const SystemLine& line, int32_t moreRoom) const
 bool ScorePage::AddSystem(std::unique_ptr<SystemLine>& line)
 {
     line->BuildStaffLines();
-    const int32_t height = line->GetHeight();
-    const int64_t excess = FindExcess(*line);
     if (!lines.empty() && !HasRoomFor(*line, 0))
         return false;
-    if (!lines.empty() && excess > 0)
-        line->GiveUpPaperBelow(static_cast<int32_t>(excess));
-
-    const int32_t room = GetContentHeight() - GetHeaderHeight();
-    if (height > room)
-        line->Shrink(height - room);
+    if (const int64_t excess = FindExcess(*line); excess > 0)
+        line->GiveUpPaperBelow(static_cast<int32_t>(std::min<int64_t>(excess, FreePaperBelow(*line, format))));
+    // What is still too high for any page moves together.
+    if (const int32_t room = GetContentHeight() - GetHeaderHeight(); line->GetHeight() > room)
+        line->Shrink(line->GetHeight() - room);
     usedHeight += line->GetHeight();
     line->SetWidth(GetContentWidth());
     line->SetPage(*this);
