@@ -727,6 +727,29 @@ TEST_F(PagesOfPaper, KeepTheComposerOffHighNotesThatComeUnderHisName)
     EXPECT_LT(head.front().box.bottom, FindEdgeOfMusic(head.front(), *Line(0).FirstStaff(), false));
 }
 
+TEST_F(PagesOfPaper, MoveTheFirstLineDownWhenATempoComesUnderTheNameOfTheAuthor)
+{
+    BuildPart(1, 8, 12000);
+    score.title = "Song";
+    score.composer = "Anna Weber";
+    Part().showTitle = Part().showComposer = true;
+    Paginate();
+    AddToFirstPage(building, Part(), {{TextData("anonymous", 0), FirstPageText::BesideComposer}});
+    Paginate();
+    const int32_t top = FindHead(*Part().FirstPage()).front().box.top;
+    const PageTexts texts(building, Part());
+    auto& tempo = AddChunk<CTempoSymbolChunk>(Measure(0, 0), 0);
+    tempo.SetPitch(HeightAt(25));
+    texts.PutBack(building, Part());
+    Paginate();
+    const std::vector<PlacedText> head = FindHead(*Part().FirstPage());
+    ASSERT_EQ(head.size(), 1U);
+    EXPECT_NEAR(head.front().box.top, top, StaffSpace / 10);
+    const StaffLine& staff = *Line(0).FirstStaff();
+    const int32_t reach = (StaffSign(tempo).GetExtent().top - HeightAt(8)) * StaffSpace / Steps(2);
+    EXPECT_LE(head.front().box.bottom, Line(0).GetStaffLineY(staff) - reach);
+}
+
 TEST_F(PagesOfPaper, KeepTheAuthorBesideTheComposerWhenTheScoreGetsLargerAgain)
 {
     BuildPart(1, 8, 12000);

@@ -559,6 +559,25 @@ int32_t PageTexts::FindRiseOverMusic(const StaffLine& staffLine) const
     return rise;
 }
 
+/// What stands beside a title that the page prints cannot rise. Returns how far the staff must go down instead, such as
+/// for a tempo that has come under the poet's name.
+int32_t PageTexts::FindRoomLackingUnderHeader(const StaffLine& staffLine) const
+{
+    constexpr int32_t Gap = UnitsPerMillimetre;
+    const SystemLine& line = staffLine.GetSystemLine();
+    const PageFormat& format = line.GetPage().GetFormat();
+    int32_t lacking = 0;
+    for (const Text& text : head) {
+        const int32_t left = FindLeft(format, text.place, text.width);
+        const int32_t reach = text.isInHeader ? FindReachOfMusic(staffLine, left, left + text.width) : 0;
+        const int32_t bottom = text.top + format.topMargin - topMargin + text.height;
+        if (reach > 0)
+            lacking =
+                std::max(lacking, bottom + std::min(text.aboveMusic, Gap) + reach - line.GetStaffLineY(staffLine));
+    }
+    return lacking;
+}
+
 void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) const
 {
     const SystemLine& line = staffLine.GetSystemLine();
@@ -568,14 +587,12 @@ void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) con
     const int32_t yAsFirstStaff =
         isFirstStaff ? line.GetStaffLineY(staffLine) : line.GetContentTop() + line.GetLinePadding() + spaceAbove;
     const int32_t rise = FindRiseOverMusic(staffLine);
-    int32_t lacking = 0;
+    int32_t lacking = isFirstStaff ? FindRoomLackingUnderHeader(staffLine) : 0;
     for (const Text& text : head) {
         const int32_t left = FindLeft(format, text.place, text.width);
         const int32_t aboveStaff = text.aboveStaff + rise;
-        if (text.isInHeader && isFirstStaff) {
-            PutText(transaction, staffLine, text.data, {left, text.top + format.topMargin - topMargin});
+        if (text.isInHeader && isFirstStaff)
             continue;
-        }
         int32_t top = line.GetStaffLineY(staffLine) - aboveStaff;
         if (isFirstStaff && format.topMargin == topMargin)
             top = std::min(top, text.top); // The new first line may leave more room.
@@ -583,6 +600,11 @@ void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) con
         // Beside a title that the page prints it cannot come any higher.
         const int32_t highest = text.isInHeader ? text.top : std::min(text.top, format.topMargin);
         lacking = std::max(lacking, highest + aboveStaff - yAsFirstStaff);
+    }
+    for (const Text& text : head) {
+        if (text.isInHeader && isFirstStaff) // The staff is about to go down.
+            PutText(transaction, staffLine, text.data,
+                    {FindLeft(format, text.place, text.width), text.top + format.topMargin - topMargin - lacking});
     }
     if (lacking > 0) // The other bars of the line may begin the next one after another edit.
         staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove, spaceAbove + lacking);

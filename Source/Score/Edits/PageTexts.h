@@ -132,6 +132,7 @@ private:
     const Text* FindTitle() const;
     int32_t FindShiftOfFoot(const PageFormat& format) const;
     int32_t FindRiseOverMusic(const StaffLine& staffLine) const;
+    int32_t FindRoomLackingUnderHeader(const StaffLine& staffLine) const;
     void BreakWideTexts(const CPart& part, const PageFormat& format, int percent, int32_t firstStyle = 0);
     void KeepInHeader(const CPart& part);
     void KeepClearOfNames(CEditTransaction& transaction, CPart& part);

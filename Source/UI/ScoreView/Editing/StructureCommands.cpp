@@ -6,6 +6,7 @@
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/NotesOfSigns.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -163,12 +164,24 @@ void InsertLineBelow(ScoreContext& context)
     });
 }
 
-/// The only bar of a part stays.
+/// As if they had been selected: then signs and words get their room, too. The only bar of a part stays.
 void DeleteBarsOfLine(ScoreContext& context)
 {
-    MoveLines(context, undo::DeleteBar, [](CEditTransaction& transaction, const SystemLine& line) {
-        CSystem::DeleteWithUndo(transaction, line.GetBars());
-    });
+    CPart& part = context.GetActivePart();
+    const std::vector<CSystem*> bars = context.GetCurrentSystemLine().GetBars();
+    context.ClearSelection(true);
+    for (const CSystem* bar : bars) {
+        for (const auto& measure : bar->GetMeasures())
+            measure->SelectMeasure();
+    }
+    {
+        const EditLevel step(context.GetTransaction(), undo::DeleteBar);
+        const NotesOfSigns notes(context.GetScore());
+        part.DeleteSelection(context.GetTransaction());
+        notes.Keep(context.GetTransaction(), context.GetScore());
+    }
+    context.ClearSelection(true);
+    context.GetScore().RelayoutParts();
 }
 
 bool HasSeveralStaves(ScoreContext& context) { return context.GetCurrentSystemLine().NormalStaffCount() > 1; }
