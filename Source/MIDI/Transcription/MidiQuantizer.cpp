@@ -8,12 +8,14 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/Transcription/TripletSpans.h"
 
 #include <algorithm>
 #include <deque>
 #include <iterator>
 #include <map>
 #include <numeric>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -237,17 +239,27 @@ void MidiQuantizer::Quantize(CMidiMeasure& measure, int32_t startGrid, int32_t s
 
     CMidiTrack& track = measure.GetTrack();
     const int32_t barStart = measure.GetSystem().GetStartTime();
+    const std::optional<TripletSpans> triplets =
+        keepsTriplets ? std::optional(TripletSpans(measure, startGrid)) : std::nullopt;
+    const auto round = [&](int32_t time, int32_t grid) {
+        const std::optional<int32_t> third = triplets ? triplets->FindThird(time) : std::nullopt;
+        return third ? *third : RoundToNearest(time, grid);
+    };
     for (const MidiEventWatch& watch : watches) {
         CMidiTrackEvent* event = watch.GetEvent();
         if (event == nullptr)
             continue;
         // The barline is a line of every grid, also where the bar is no multiple of it.
-        const int32_t start = std::min(RoundToNearest(StartOf(*event), startGrid), measure.GetDuration());
+        const int32_t start = std::min(round(StartOf(*event), startGrid), measure.GetDuration());
         if (CMidiNote* note = AsNote(event)) {
-            const int32_t length = roundsEnds ? RoundToNearest(StartOf(*note) + LengthOf(*note), secondGrid) - start
-                                              : RoundLength(LengthOf(*note), secondGrid);
+            const auto unitOf = [&](int32_t grid) {
+                return triplets ? triplets->FindUnit(StartOf(*note), grid) : grid;
+            };
+            const int32_t length = roundsEnds ? round(StartOf(*note) + LengthOf(*note), secondGrid) - start
+                                              : RoundLength(LengthOf(*note), unitOf(secondGrid));
             const bool staysAnyway = keepsShortNotes || mode == Lengthen;
-            Place(*note, barStart + start, length < 1 && staysAnyway ? std::min(startGrid, secondGrid) : length);
+            Place(*note, barStart + start,
+                  length < 1 && staysAnyway ? unitOf(std::min(startGrid, secondGrid)) : length);
         }
         else if (start != StartOf(*event) && transaction != nullptr) {
             event->SetAbsoluteTime(*transaction, barStart + start);
@@ -423,7 +435,7 @@ void MidiQuantizer::SmoothChord(const std::vector<CMidiNote*>& chord, int32_t ro
     const auto [shortest, longest] = std::minmax_element(lengths.begin(), lengths.end());
     const auto average = static_cast<int32_t>(std::accumulate(lengths.begin(), lengths.end(), int64_t{0}) /
                                               static_cast<int64_t>(lengths.size()));
-    const int32_t target = !harmonise || mode == Lengthen ? *longest
+    const int32_t target = !harmonise || mode == Lengthen || *shortest == *longest ? *longest
                            : mode == Justify ? std::max(RoundToNearest(average, std::max(chordGrid, 1)), *shortest)
                                              : *shortest;
     if (target <= room && (!harmonise || chord.size() == 1))

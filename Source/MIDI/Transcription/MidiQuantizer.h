@@ -29,6 +29,7 @@ public:
     Mode mode = Justify;           ///< How lengths are rounded.
     int32_t tolerance = 0;         ///< What is nearer than this to a line of the grid lies on it.
     bool interpretTuplets = false; ///< Groups that look like triplets stay as they are.
+    bool keepsTriplets = false;    ///< On a grid of halves, whole triplets go onto their own; see TripletSpans.
     bool selectedOnly = false;
     bool takesSignsAlong = false;            ///< Words and the like go onto the grid, too.
     int32_t chordGrid = 1;                   ///< A chord's average length goes to the nearest line of this grid.

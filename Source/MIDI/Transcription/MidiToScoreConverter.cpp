@@ -373,6 +373,8 @@ MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConver
     quantizer.chordGrid = std::min(startGrid, secondGrid);
     quantizer.tolerance = std::max(quantizer.chordGrid / 3, 1);
     quantizer.interpretTuplets = options.interpretTuplets;
+    quantizer.keepsTriplets =
+        options.startGrid != MidiConversionOptions::Finest && !MidiConversionOptions::IsTripletGrid(options.startGrid);
     quantizer.takesSignsAlong = true;
     quantizer.keepsShortNotes = true; // Drums are often played much shorter than any grid.
 
