@@ -193,6 +193,20 @@ TEST_F(Transcription, ASlurLeavesNoTraceInTheRhythm)
         EXPECT_EQ(ListShortScore(Transcribed(file, WithGrid(Options::Sixteenth, highestVoice)).Manager(), 0), music);
 }
 
+TEST_F(Transcription, NotesThatAreLetGoEarlyAreWrittenWithoutRests)
+{
+    const std::string music = "2:60 4:r 4:62 | 4.:64 8:65 2:67 | 1:69 | 8t:60 8t:62 8t:64 4.:65 4.:r | "
+                              "2.:67 8:r 8:60 | 8.:62 16:64 4:65 16:67 4..:r";
+    Compose(music);
+    for (const double held : {0.95, 0.9, 0.8}) {
+        MidiComposer file;
+        file.Track().Track();
+        for (const auto& [start, key, length] : SoundsOf(midi))
+            file.Note(start, static_cast<int>(length * held), key);
+        EXPECT_EQ(ListShortScore(Transcribed(file.Finish()).Manager(), 0), music) << held;
+    }
+}
+
 TEST_F(Transcription, GraceNotesLeaveTheMelodyAsItIsWritten)
 {
     MidiComposer file(1, 480);

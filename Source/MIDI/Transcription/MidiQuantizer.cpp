@@ -11,6 +11,7 @@
 #include "MIDI/Transcription/TripletSpans.h"
 
 #include <algorithm>
+#include <climits>
 #include <deque>
 #include <iterator>
 #include <map>
@@ -332,6 +333,62 @@ void MidiQuantizer::EndSlurredNotes(CMidiTrack& track, bool hasSeveralVoices) co
                                    : next != starts.end();
         if (isSlurred && *next < end)
             Place(*note, start, *next - start);
+    }
+}
+
+/// Returns 0 for a barline, and more the less a time weighs in its bar.
+static int FindWeakness(const CMidiPart& part, int32_t time, int32_t grid)
+{
+    const CMidiSystem& bar = *part.FindSystemAt(time);
+    const int32_t inBar = time - bar.GetStartTime();
+    if (inBar == 0 || time == bar.GetEndTime())
+        return 0;
+    int weakness = 1;
+    const MidiMetre& metre = bar.GetMetre();
+    const bool isCompound = metre.denominator >= 8 && metre.numerator % 3 == 0;
+    int32_t unit = bar.GetBeatTicks() * (isCompound ? 3 : 2);
+    for (; unit > grid && inBar % unit != 0; unit /= isCompound && weakness == 1 ? 3 : 2)
+        ++weakness;
+    return weakness;
+}
+
+/// Returns the end that a note was meant to have which was let go at this one. The next note begins no earlier.
+static int32_t FindWrittenEnd(const CMidiPart& part, int32_t start, int32_t end, int32_t next, int32_t grid)
+{
+    constexpr double LeastPart = 0.78; // of the written length
+    const int32_t latitude = grid / 6; // So near to the grid it ends there.
+    const int32_t aboveLine = (end - part.FindSystemAt(end)->GetStartTime()) % grid;
+    if (aboveLine <= latitude || aboveLine >= grid - latitude)
+        return end;
+    const double latest = std::min<double>(start + (end - start) / LeastPart, part.GetEndTime());
+    int32_t written = next <= latest ? next : end;
+    int least = next <= latest ? FindWeakness(part, next, grid) : INT_MAX;
+    // The line below counts, too, for whoever holds a note too long.
+    for (int32_t line = end - aboveLine + (aboveLine <= grid / 4 ? 0 : grid); line <= std::min<double>(latest, next);
+         line += grid) {
+        if (const int weakness = FindWeakness(part, line, grid); line > start && weakness < least) {
+            least = weakness;
+            written = line;
+        }
+    }
+    return written;
+}
+
+void MidiQuantizer::LengthenReleasedNotes(CMidiTrack& track, int32_t grid) const
+{
+    std::vector<CMidiNote*> notes;
+    std::set<int32_t> starts = {INT_MAX};
+    for (const auto& measure : track.GetMeasures()) {
+        for (CMidiNote* note : CollectWrittenNotes(*measure, false)) {
+            notes.push_back(note);
+            starts.insert(note->GetOriginalAbsoluteTime());
+        }
+    }
+    for (CMidiNote* note : notes) {
+        const int32_t start = note->GetOriginalAbsoluteTime(), end = start + LengthOf(*note);
+        const int32_t written = FindWrittenEnd(track.GetPart(), start, end, *starts.lower_bound(end), grid);
+        if (written != end)
+            Place(*note, start, written - start);
     }
 }
 

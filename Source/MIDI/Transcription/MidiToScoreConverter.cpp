@@ -373,8 +373,9 @@ MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConver
     quantizer.chordGrid = std::min(startGrid, secondGrid);
     quantizer.tolerance = std::max(quantizer.chordGrid / 3, 1);
     quantizer.interpretTuplets = options.interpretTuplets;
-    quantizer.keepsTriplets =
+    const bool hasGridOfHalves =
         options.startGrid != MidiConversionOptions::Finest && !MidiConversionOptions::IsTripletGrid(options.startGrid);
+    quantizer.keepsTriplets = hasGridOfHalves;
     quantizer.takesSignsAlong = true;
     quantizer.keepsShortNotes = true; // Drums are often played much shorter than any grid.
 
@@ -402,6 +403,8 @@ MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConver
         if (track->GetInstrument() == nullptr || !track->GetInstrument()->IsDrum())
             quantizer.TakeOutGraceNotes(*track, quantizer.chordGrid);
         quantizer.EndSlurredNotes(*track, options.highestVoice > 0);
+        if (hasGridOfHalves && options.method == MidiConversionOptions::QuantizeEnds)
+            quantizer.LengthenReleasedNotes(*track, quantizer.chordGrid);
     }
     if (options.method == MidiConversionOptions::QuantizeDurations)
         quantizer.QuantizeDurations(midi, startGrid, secondGrid);
