@@ -1270,6 +1270,31 @@ TEST_F(ScoreStructure, WhatStandsBesideTheTitleStaysThereInAPart)
     EXPECT_NEAR(after[0].box.top, before[0].box.top, Tolerance);
 }
 
+TEST_F(ScoreStructure, ASongKeepsItsTitleWhereTheSingerWaitsForThePiano)
+{
+    CSystemManager& song = AddSource("Song", 2, {{"Voice", "1:r | 1:72"}, {"Piano", "1:64 | 1:64"}});
+    CEditTransaction& edit = sources[0]->GetTransaction();
+    song.GetPart().Relayout();
+    for (const auto& bar : song.GetSystems())
+        bar->ResizeWithUndo(edit, song.GetPart().FirstPage()->GetContentWidth() * 3 / 4);
+    song.GetStaff(0)->GetMeasure(0)->ClearAndHideWithUndo(edit);
+    CTextChunk& title = *CTextChunk::Insert(edit, *song.GetStaff(1)->GetMeasure(0), 1000);
+    title.SetTextDataWithUndo(edit, TextData("Evening", CETextStyleMgr::TitleStyle));
+    title.SetPitchWithUndo(edit, HeightAt(30));
+    song.GetPart().Relayout();
+    ASSERT_EQ(FindHead(*song.GetPart().FirstPage()).size(), 1u);
+    Read();
+    const auto listHead = [&] {
+        std::vector<std::string> words;
+        for (const PlacedText& text : FindHead(*Build().GetPart().FirstPage()))
+            words.push_back(text.text->GetTextData().OnOneLine().ToStdString());
+        return words;
+    };
+    EXPECT_THAT(listHead(), ElementsAre("Evening"));
+    Remove(Layout::Parts, {1});
+    EXPECT_THAT(listHead(), ElementsAre("Evening")) << "for the singer alone";
+}
+
 TEST_F(ScoreStructure, APieceThatIsMovedBehindAnotherKeepsItsTitle)
 {
     for (const char* title : {"Air", "Bourree"}) {

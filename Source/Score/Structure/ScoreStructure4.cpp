@@ -270,6 +270,7 @@ public:
                 LendSharedSigns(lending, piece);
             else if (WasTopmost(piece))
                 TakeOutSharedSigns(lending, *piece.source);
+            const bool waitsAtFirst = FindInFirstLine(piece) == nullptr;
             LendHead(lending, piece);
             TakeInNotesOfOthers(lending, piece);
             const CStaff* words = KeepsNeighbour(piece, -1) ? nullptr : FindStaffWithSharedWords(*piece.source);
@@ -282,6 +283,8 @@ public:
             if (piece.copy->hidesLyrics && !HidesLyrics(part))
                 DeleteLyrics(piece);
             lending.CancelOperation();
+            if (waitsAtFirst) // It may have been shown for its title.
+                piece.source->GetPart().Paginate(false);
             progress.AdvanceProgress(1);
         }
         progress.PopProgressRange();
@@ -473,24 +476,34 @@ private:
         CopySharedSigns(lending, others, *piece.source);
     }
 
+    /// Null where that line leaves out the staff, as the one of a singer who waits for the piano.
     static StaffLine* FindInFirstLine(const Piece& piece)
     {
-        return piece.source->GetPart().FirstPage()->GetLines().front()->FindStaffLine(*piece.source);
+        const SystemLine& line = *piece.source->GetPart().FirstPage()->GetLines().front();
+        return line.FindStaffLine(*piece.source);
     }
 
-    /// The topmost staff of the first line gets what stands at the head of the page. Others may wait above it.
+    /// A title stands above the first staff that a movement begins with, and not between two of them.
+    bool BeginsBelowTitle(const Piece& piece) const
+    {
+        const auto rank = [](const Piece& each) { return std::pair(FindInFirstLine(each) == nullptr, each.staff); };
+        return std::none_of(pieces.begin(), pieces.end(), [&](const Piece& other) {
+            return other.firstBar == piece.firstBar && rank(other) < rank(piece);
+        });
+    }
+
     void LendHead(CEditTransaction& lending, const Piece& piece) const
     {
-        StaffLine* staffLine = FindInFirstLine(piece);
-        const bool standsBelowOthers = std::any_of(pieces.begin(), pieces.end(), [&](const Piece& other) {
-            return other.staff < piece.staff && other.firstBar == piece.firstBar && FindInFirstLine(other) != nullptr;
-        });
-        if (staffLine == nullptr || standsBelowOthers)
+        if (!BeginsBelowTitle(piece))
             return;
+        if (FindInFirstLine(piece) == nullptr) {
+            piece.source->GetMeasure(0)->SetVisibleWithUndo(lending, true);
+            piece.source->GetPart().Paginate(false);
+        }
         if (piece.firstBar == 0)
-            piece.copy->texts->PutHead(lending, *staffLine);
+            piece.copy->texts->PutHead(lending, *FindInFirstLine(piece));
         else
-            piece.copy->texts->PutHeadOfMovement(lending, *staffLine, *pieces.front().copy->texts);
+            piece.copy->texts->PutHeadOfMovement(lending, *FindInFirstLine(piece), *pieces.front().copy->texts);
     }
 
     /// Of staves that the new part lacks.
