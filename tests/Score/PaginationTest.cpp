@@ -1050,6 +1050,20 @@ TEST_F(PaginationTest, WordsNeverTouchWhereverTheyAreTypedAndHoweverLargeTheStav
     }
 }
 
+TEST_F(PaginationTest, AChosenNumberOfBarsLeavesNoLineAloneOnTheLastPage)
+{
+    constexpr int BarCount = 57; // fourteen lines fill a page
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    for (const int barsPerLine : {1, 2, 3, 4, 5, 6}) {
+        PageRefill(building, Part()).SetBarsPerLine(0, BarCount - 1, barsPerLine);
+        Paginate();
+        EXPECT_GT(Part().GetPages().back()->GetLines().size(), 1U) << barsPerLine << ": " << Breaks();
+    }
+}
+
 TEST_F(PaginationTest, WordsMoveApartWhenTheUserWantsMoreBarsInLinesThatHeHasChosen)
 {
     constexpr int BarCount = 12;

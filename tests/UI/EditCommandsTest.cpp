@@ -434,12 +434,15 @@ TEST_F(EditCommandsTest, JobsChangeStavesAndPagesInOneStep)
     };
     ScoreFormat format;
     format.barsPerLine = 2;
+    ScoreFormat smaller = format;
+    smaller.scalePercent = 80;
     CheckRows({
         {"tablature", [&] { become(StaffType::Tablature, 6); },
          [&] { EXPECT_EQ(Event(0, 1, 0).CollectNotes().at(0)->tag, tags::TabulatureNote); }},
         {"percussion", [&] { become(StaffType::Percussion, 3); },
          [&] { EXPECT_TRUE(Measure(0, 5).GetStaff().IsPercussion() && Measure(0, 5).GetLineCount() == 3); }},
         {"two bars to a line", [&] { ApplyFormat(Context(), format); }, [&] { EXPECT_EQ(CountLines(), 3); }},
+        {"two smaller bars to a line", [&] { ApplyFormat(Context(), smaller); }, [&] { EXPECT_EQ(CountLines(), 3); }},
     });
 
     become(StaffType::Tablature, 6);

@@ -306,15 +306,17 @@ void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)
         PaginateWithSigns();
         if (SpaceTighterBars(transaction, part, lines))
             renewal.RunNearby(transaction);
-        return;
     }
-    PaginateWithSigns();
-    FillCrowdedLines(transaction, part);
-    for (CSystem* bar : ListBars())
-        SpaceNaturally(transaction, *bar, true);
-    renewal.RunForChosenLines(transaction);
-    if (!part.pageSetup.FollowsScan())
-        FillEmptyPages(transaction, part);
+    else {
+        PaginateWithSigns();
+        FillCrowdedLines(transaction, part);
+        for (CSystem* bar : ListBars())
+            SpaceNaturally(transaction, *bar, true);
+        renewal.RunForChosenLines(transaction);
+        if (!part.pageSetup.FollowsScan())
+            FillEmptyPages(transaction, part);
+    }
+    SaveLastPage(transaction, part);
 }
 
 /// Returns the lines of that range, each with as many bars as it holds when their notes stand as near as they may.

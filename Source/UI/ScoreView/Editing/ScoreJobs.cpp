@@ -261,6 +261,10 @@ bool ApplyFormat(ScoreContext& context, const ScoreFormat& format)
     Stages stages;
     std::optional<PageTexts> texts;
     const bool movesLines = format.firstLineIndent || format.barsPerLine || format.spacing;
+    const auto setBarsPerLine = [&] {
+        PageRefill(transaction, part)
+            .SetBarsPerLine(0, part.GetSystemManager().GetSystemCount() - 1, *format.barsPerLine);
+    };
     if (movesLines)
         stages.push_back([&] {
             part.Paginate(false);
@@ -271,10 +275,7 @@ bool ApplyFormat(ScoreContext& context, const ScoreFormat& format)
     if (format.firstLineIndent)
         stages.push_back([&] { part.ResetIndents(transaction, *format.firstLineIndent); });
     if (format.barsPerLine)
-        stages.push_back([&] {
-            PageRefill(transaction, part)
-                .SetBarsPerLine(0, part.GetSystemManager().GetSystemCount() - 1, *format.barsPerLine);
-        });
+        stages.push_back(setBarsPerLine);
     if (const auto& spacing = format.spacing)
         stages.push_back(
             [&] { part.SetSpacing(transaction, spacing->betweenLines, spacing->aboveStaff, spacing->belowStaff); });
@@ -283,6 +284,11 @@ bool ApplyFormat(ScoreContext& context, const ScoreFormat& format)
     if (format.scalePercent)
         stages.push_back(
             [&] { score.ScaleWithUndo(transaction, std::max(*format.scalePercent, SmallestScalePercent)); });
+    if (format.scalePercent && format.barsPerLine) // Staves of another size have filled the lines anew.
+        stages.push_back([&] {
+            part.Paginate(false);
+            KeepPageTexts(transaction, part, setBarsPerLine);
+        });
     if (format.respace)
         stages.push_back([&] {
             part.Paginate(false);
