@@ -810,6 +810,23 @@ TEST_F(MisreadMeasure, HasASecondVoiceWhereAStemPointsTheWrongWay)
     EXPECT_EQ(Repaired().substr(0, 32), "8:63 8:64 4:65 8:65 8:67 4:69 & ");
 }
 
+/// The last bar of a piece may be short. With a second, the upper chord begins a head's width before the lower one.
+TEST_F(MisreadMeasure, IsNoneWhereTheHandsStrikeTogetherAndOneChordHasASecond)
+{
+    Write(0, "1:72 | 4:72 4:74+76 4:76");
+    Write(1, "1:48 | 4:48 4:50 4:52");
+    const EditLevel level(edit, undo::Properties);
+    CRect wide = ChunkAt(1).GetRecogRect().rect;
+    wide.left -= HeadWidth;
+    ChunkAt(1).SetRecogRect({wide, 0});
+    EventAt(1).SetPosition(EventAt(1).GetPosition() - HeadWidth * PositionsInPixel);
+    ASSERT_GT(HeadWidth * PositionsInPixel, Measure(0, 1).GetNominalClearance());
+    Manager().UpdateTiming();
+    FillGapsBetweenHands(edit, Manager());
+    EXPECT_EQ(Measure(0, 1).CountVerticalEvents(), 3);
+    EXPECT_EQ(Measure(1, 1).CountVerticalEvents(), 3);
+}
+
 /// Print has no rests between the turns of a broken chord.
 TEST_F(MisreadMeasure, IsNoneWhereTheHandsOfAPianoTakeTurns)
 {

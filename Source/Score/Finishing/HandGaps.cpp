@@ -184,6 +184,14 @@ void FillGaps(CEditTransaction& transaction, const Hands& hands)
 
 } // namespace
 
+/// The heads of a second stand on both sides of the stem, so such a chord begins a head's width before the one below.
+static bool StandAboveEachOther(const CVerticalEventChunk& event, const CVerticalEventChunk& other)
+{
+    const RecogRect a = event.GetRecogRect(), b = other.GetRecogRect();
+    const int shared = std::min(a.rect.right, b.rect.right) - std::max(a.rect.left, b.rect.left);
+    return a.HasPlace() && b.HasPlace() && 2 * shared > std::min(a.rect.Width(), b.rect.Width());
+}
+
 std::vector<HandColumn> CollectColumns(const Hands& hands)
 {
     std::vector<std::pair<CVerticalEventChunk*, size_t>> events;
@@ -197,8 +205,10 @@ std::vector<HandColumn> CollectColumns(const Hands& hands)
     const int32_t headWidth = hands[0]->GetNominalClearance();
     std::vector<HandColumn> columns;
     for (const auto& [event, hand] : events) {
+        const CVerticalEventChunk* const other = columns.empty() ? nullptr : columns.back().events[1 - hand];
         if (columns.empty() || columns.back().events[hand] ||
-            event->GetPosition() - columns.back().position > headWidth)
+            (event->GetPosition() - columns.back().position > headWidth &&
+             (other == nullptr || !StandAboveEachOther(*event, *other))))
             columns.push_back({event->GetPosition()});
         columns.back().events[hand] = event;
     }
