@@ -810,6 +810,36 @@ TEST_F(MisreadMeasure, HasASecondVoiceWhereAStemPointsTheWrongWay)
     EXPECT_EQ(Repaired().substr(0, 32), "8:63 8:64 4:65 8:65 8:67 4:69 & ");
 }
 
+TEST_F(MisreadMeasure, HasADoubleAccidentalOnlyWhereTheKeyOrANoteBeforeHasASingleOne)
+{
+    const struct
+    {
+        const char* name;
+        int sharps, step; // each has its own bar, and a name that no other one has
+        uint8_t before, printed, read;
+        bool isDoubtful;
+    } cases[] = {
+        {"a bracket before a flat", 0, 2, CNoteChunk::NoAccidental, CNoteChunk::DoubleFlat, CNoteChunk::Flat, true},
+        {"a key with flats", -4, 4, CNoteChunk::NoAccidental, CNoteChunk::DoubleFlat, CNoteChunk::DoubleFlat, false},
+        {"a flat before it", 0, 5, CNoteChunk::Flat, CNoteChunk::DoubleFlat, CNoteChunk::DoubleFlat, false},
+        {"a speck", -4, 1, CNoteChunk::Flat, CNoteChunk::DoubleSharp, CNoteChunk::DoubleSharp, true},
+        {"a leading note", 4, 6, CNoteChunk::NoAccidental, CNoteChunk::DoubleSharp, CNoteChunk::DoubleSharp, false},
+    };
+    const EditLevel level(edit, undo::Properties);
+    int bar = 0;
+    for (const auto& each : cases) {
+        SetKey(0, bar, each.sharps);
+        Chord({0, bar, 0}, duration::Half, {{each.step, each.before}});
+        Chord({0, bar++, 8}, duration::Half, {{each.step, each.printed}});
+    }
+    DoubtDoubleAccidentals(edit, Manager());
+    for (const auto& each : cases) {
+        bar = int(&each - cases);
+        EXPECT_EQ(Note({0, bar, 8}).GetAccidental(), each.read) << each.name;
+        EXPECT_EQ(Measure(0, bar).IsDoubtful(), each.isDoubtful) << each.name;
+    }
+}
+
 /// The last bar of a piece may be short. With a second, the upper chord begins a head's width before the lower one.
 TEST_F(MisreadMeasure, IsNoneWhereTheHandsStrikeTogetherAndOneChordHasASecond)
 {

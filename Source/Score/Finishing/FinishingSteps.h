@@ -128,6 +128,10 @@ void DoubtSilentMeasures(const CSystemManager& manager);
 /// Hands that share a voice tell each other's time: where one is marked, the rhythm of the other is no more certain.
 void DoubtHandsThatShareVoices(const CSystemManager& manager);
 
+/// A note is lowered or raised twice only where the key or the bars before do so once. Elsewhere a bracket, a rest or a
+/// second look was taken for the other half of the sign.
+void DoubtDoubleAccidentals(CEditTransaction& transaction, const CSystemManager& manager);
+
 // The hands of a piano in the table of instruments
 constexpr int32_t PianoRight = 0, PianoLeft = 1;
 

@@ -751,6 +751,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     // What is short or long by right is settled before the rest is doubted.
     finisher.EndUpbeatsWithTheirNotes();
     ReviewUnmarkedTriplets(transaction, *systemManager, finisher.GetDoubtfulNumbers());
+    DoubtDoubleAccidentals(transaction, *systemManager);
     finisher.DoubtImpureOctaves();
     finisher.DoubtLoneGraceNotes();
     finisher.DoubtFarNotes();
