@@ -145,13 +145,24 @@ bool FollowsLetter(const std::vector<CRect>& components, const CRect& glyph, int
     });
 }
 
+/// An octave line ends with a hook, the bracket before the number of a tuplet only begins with one.
+bool EndsInHook(const CRunLengthImage& image, const CRect& line, int space)
+{
+    const auto hasStroke = [&](int top) {
+        const CRect side(line.right - space / 4, top, line.right + space / 2, top + space);
+        return image.ColumnProfile(image.Clipped(side)).max > space / 3;
+    };
+    return hasStroke(line.bottom + 1) || hasStroke(line.top - 1 - space);
+}
+
 /// The number of a tuplet has a line on both sides.
-bool HasLineBefore(const std::vector<CRect>& components, const CRect& line, int space)
+bool HasLineBefore(const CRunLengthImage& image, const std::vector<CRect>& components, const CRect& line, int space)
 {
     return std::any_of(components.begin(), components.end(), [&](const CRect& other) {
         return other.Width() >= space && other.right < line.left && line.left - other.right < SpacesOfText * space &&
                2 * other.Height() < 3 * space && other.bottom > line.top - space / 2 &&
-               other.top < line.bottom + space / 2 && other.Width() > other.Height();
+               other.top < line.bottom + space / 2 && other.Width() > other.Height() &&
+               !EndsInHook(image, other, space);
     });
 }
 
@@ -262,7 +273,7 @@ void OctaveLineRecogniser::ScanBand(int staff, const CRect& band)
         addLine(chain, chain.size() == 1 ? afterNumber : band.left);
     for (const CRect& box : components)
         if (const Chain line = PiecesOfLine(set.Image(), box, space);
-            !line.empty() && !HasLineBefore(components, line.front(), space))
+            !line.empty() && !HasLineBefore(set.Image(), components, line.front(), space))
             addLine(line, afterNumber);
 }
 

@@ -307,6 +307,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"Its last dash may be as long as several", "octave-line-with-closed-gaps",
          "4:72 4:74 4:76 4:77 | 4:93 4:95 4:96 4:93 | 4:79 4:77 4:76 4:74"},
         {"It may begin right behind the clef", "heavy-octave-line-behind-clef", "4:76 4:79 4:81 4:84"},
+        {"It may follow close behind the hook of another one", "octave-lines-in-a-row",
+         "4:84 4:88 4:91 4:88 | 8:86 8:89 8:93 8:89 8:86 8:89 8:93 8:89"},
         {"Over a single note it has one dash and its hook", "octave-line-of-one-note",
          "4:45 4:40 | 2:21 | 4:48 4:31 | 2:48"},
         {"The hook of a line may reach down to the staff", "octave-line-near-staff",
