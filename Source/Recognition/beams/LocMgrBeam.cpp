@@ -53,6 +53,20 @@ bool ReachesOut(const CLocBeamPage& beam, const CRect& stem, int y, const StaveP
     return BeamLine::IsSolid(gap, *staff.image);
 }
 
+/// The bracket of a pedal or of a tuplet has hooks like stems, but its line is thinner than a beam.
+bool IsBracket(const CLocBeamPage& beam, const StaveParams& staff)
+{
+    constexpr int Places = 9;
+    const int least = (3 * staff.beamThickness.Mean() + 3) / 4;
+    int thick = 0;
+    for (int i = 1; i <= Places; ++i) {
+        const int x = beam.x1 + i * beam.Length() / (Places + 1);
+        const Run ink = staff.image->ColumnRunAt(x, beam.YAt(x) + beam.thickness / 2);
+        thick += ink.black && ink.Length() >= least;
+    }
+    return 2 * thick < Places;
+}
+
 /// The end of a stem that lies at a beam line whose upper edge is in that row.
 std::optional<CLocStem::End> EndAt(const CRect& stem, int y, int thickness, const StaveParams& staff)
 {
@@ -239,7 +253,8 @@ std::optional<CRect> CLocMgrBeam::FindExtension(const CLocBeamPage& beam, const 
     const int leastWidth = ShortestLongBeam(staff.context);
     CLocStem copy = RecordOf(stem);
     if ((!copy.segments[0].valid && !copy.segments[1].valid) || beam.Length() + 1 < leastWidth ||
-        HomeStaff(beam) != stem.staff || !FitsBeam(copy, beam, stem) || copy.stemRect.IsEmpty())
+        HomeStaff(beam) != stem.staff || !FitsBeam(copy, beam, stem) || copy.stemRect.IsEmpty() ||
+        IsBracket(beam, staff.context))
         return std::nullopt;
     ProbeStem(copy, staff);
     for (const CLocNote& head : copy.notes)

@@ -314,6 +314,9 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"The hook of a line may reach down to the staff", "octave-line-near-staff",
          "4:65 4:69 4:72 | 2:77 4:76 | 4:89 4:88 4:86 | 4:84 4:81 4:77 | 2.:79 | 4:60 4:58 4:57 | 4:55 4:53 4:52 | "
          "2.:53 | 8:81 8:79 8:77 8:76 8:74 8:72 | 4:81 4:84 4:81 | 2.:53 | 4:60 4:64 4:67"},
+        {"The hook of a pedal line is no piece of the stem above it", "pedals-under-beams",
+         "8:45 8:52 8:60 8:57 8:47 8:53 8:62 8:55 | 8:47 8:53 8:62 8:55 8:45 8:52 8:60 8:57 | "
+         "8:45 8:52 8:60 8:57 8:45 8:52 8:60 8:57"},
         {"The crossing strokes of a sharp are no small note", "sharps-at-whole-notes",
          "4:83 | 1:71+75+77 | 4.:76 8:74 8:79 8:71 4:72 8:71"},
         {"Nor do they take a small note for one of their own", "sharp-before-small-note",
