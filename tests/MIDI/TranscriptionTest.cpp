@@ -183,6 +183,28 @@ TEST_F(Transcription, WritesRhythmsAsMusiciansDo)
     }
 }
 
+TEST(MidiConversion, ProposesTheShortestNotesOfAWrittenFile)
+{
+    constexpr int Quarter = 480;
+    const auto propose = [](int figureLength, int noteCount, int unevenness) {
+        std::mt19937 hand(1);
+        MidiComposer file(1, Quarter);
+        file.Track().Track();
+        for (int beat = 0; beat < 100; ++beat) { // The figure comes in every tenth beat.
+            const int length = beat % 10 == 0 ? figureLength : Quarter;
+            for (int note = 0; note < (beat % 10 == 0 ? noteCount : 1); ++note)
+                file.Note(beat * Quarter + note * length + static_cast<int>(hand() % (unevenness + 1)), length / 2, 60);
+        }
+        CScoreDocument document;
+        EXPECT_TRUE(CMidiFileReader().ReadBytes(document.GetMidi(), file.Finish()));
+        return Options::ProposeFor(document.GetMidi()).startGrid;
+    };
+    EXPECT_EQ(propose(Quarter / 8, 8, 0), Options::ThirtySecond);
+    EXPECT_EQ(propose(Quarter / 4, 4, 0), Options::Sixteenth);
+    EXPECT_EQ(propose(Quarter / 3, 3, 0), Options::Sixteenth) << "triplets are found anyway";
+    EXPECT_EQ(propose(Quarter / 8, 8, 30), Options::Sixteenth) << "played by hand";
+}
+
 TEST_F(Transcription, ASlurLeavesNoTraceInTheRhythm)
 {
     const std::string music = "4:60 8:62 8:64 4:65 4:67 | 4:69 4:67 4:65 8:64 16:62 16:60 | 2:62 2:60";

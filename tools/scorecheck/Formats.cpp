@@ -58,7 +58,8 @@ CScore& GetOrMakeScore(CScoreDocument& document)
     if (document.GetScore().GetParts().empty()) {
         CProgressInterface progress;
         CEditTransaction building(document, nullptr);
-        MidiToScoreConverter(document.GetMidi(), {}).ConvertMidiToScoreJob(document.GetScore(), building, progress);
+        MidiToScoreConverter(document.GetMidi(), MidiConversionOptions::ProposeFor(document.GetMidi()))
+            .ConvertMidiToScoreJob(document.GetScore(), building, progress);
     }
     return document.GetScore();
 }

@@ -341,6 +341,33 @@ bool ConvertPartToScore(CMidiPart& source, bool wasSplit, CPart& part, const Mid
 
 } // namespace
 
+MidiConversionOptions MidiConversionOptions::ProposeFor(const CMidi& midi)
+{
+    constexpr int PlayedPart = 20; // One note in so many lies elsewhere: grace notes and trills.
+    constexpr int ThirtySecondsPart = 100;
+    const int32_t quarter = midi.GetDivision();
+    const auto isOn = [&](int32_t time, int partsOfQuarter) {
+        const int32_t rest = time * partsOfQuarter % quarter; // A tick is rounded, and some files are one early.
+        return std::min(rest, quarter - rest) <= partsOfQuarter;
+    };
+    int all = 0, thirtySeconds = 0, others = 0;
+    for (const CMidiTrack* track : midi.CollectTracks()) {
+        CMidiTrackEvent* event = nullptr;
+        while ((event = track->FindNextEvent(event, status::NoteOn)) != nullptr) {
+            if (AsNote(event)->GetPrevTiedNote() != nullptr)
+                continue;
+            const int32_t time = event->GetTimeOffset(ValueMode::Original);
+            ++all;
+            if (!isOn(time, 4) && !isOn(time, 6))
+                ++(isOn(time, 8) ? thirtySeconds : others);
+        }
+    }
+    MidiConversionOptions options;
+    if (quarter >= 48 && others * PlayedPart <= all && thirtySeconds * ThirtySecondsPart > all)
+        options.startGrid = options.secondGrid = ThirtySecond;
+    return options;
+}
+
 bool MidiConversionOptions::IsTripletGrid(int32_t grid)
 {
     return grid == EighthTriplet || grid == SixteenthTriplet || grid == ThirtySecondTriplet;

@@ -15,7 +15,7 @@ class CProgressInterface;
 class CScore;
 class CScoreDocument;
 
-/// What the user chooses for a conversion, with the values that the dialog begins with.
+/// What the user chooses for a conversion.
 struct MidiConversionOptions
 {
     /// In the order of the dialog's lists.
@@ -47,6 +47,9 @@ struct MidiConversionOptions
     int32_t highestVoice = 0;
     int32_t barsPerLine = 3; ///< With 0, as many as fit.
 
+    /// Returns what the dialog begins with: sixteenths, or thirty-seconds where a file that was written, not played,
+    /// has them.
+    static MidiConversionOptions ProposeFor(const CMidi& midi);
     static bool IsTripletGrid(int32_t grid);
     static int32_t GridIndexToTicks(const CMidi& midi, int32_t grid); ///< At least 1.
 };

@@ -31,7 +31,8 @@ enum ConversionControl
 } // namespace
 
 CMidi2ScoreDialog::CMidi2ScoreDialog(const CMidi& midi, CWnd* parentWindow)
-    : CDialog(parentWindow), canSplit(midi.GetFileFormat() == 0)
+    : CDialog(parentWindow), options(Options::ProposeFor(midi)), canSplit(midi.GetFileFormat() == 0),
+      proposedGrid(options.startGrid)
 {
     options.byChannel = canSplit;
     SetHeightPolicy(Size::Fixed);
@@ -70,7 +71,7 @@ void CMidi2ScoreDialog::OnQuantizeNone()
          std::initializer_list<QWidget*>{controls->radioButton4, controls->radioButton5, controls->comboBox1,
                                          controls->comboBox2, controls->label1, controls->label2})
         control->setEnabled(quantises);
-    options.startGrid = options.secondGrid = quantises ? Options::Sixteenth : Options::Finest;
+    options.startGrid = options.secondGrid = quantises ? proposedGrid : int32_t{Options::Finest};
     ShowGrids();
     OnQuantizeMethod();
 }

@@ -32,6 +32,7 @@ private:
 
     Ui::CMidi2ScoreDialog* controls = nullptr; ///< While its window lives.
     const bool canSplit;
+    const int32_t proposedGrid;
 };
 
 } // namespace vx
