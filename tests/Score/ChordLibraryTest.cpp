@@ -1,5 +1,5 @@
 #include "App/FullDisk.h"
-#include "Score/Chords/OtherFretboards.h"
+#include "Score/Chords/ChordDiagrams.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -126,6 +126,29 @@ TEST_F(ChordLibrary, EveryBuiltInChordSoundsAsItIsNamedAndCanBePlayed)
     EXPECT_EQ(names.size(), 17 * kinds.size());
 }
 
+TEST(ChordDiagram, AnotherBassIsTheLowestNote)
+{
+    const ChordDiagrams diagrams;
+    constexpr uint8_t C = 1, D = 2, F = 4, G = 5, A = 6, B = 7;
+    const std::tuple<uint8_t, uint8_t, const char*, int> cases[] = {
+        {D, F | Chord::Sharp, "", 4}, {C, G, "", 4}, {A, G, "min", 3}, {G, B, "", 4}, {F, G, "", 4}};
+    for (const auto& [root, bass, kind, third] : cases) {
+        Chord plain, chord;
+        plain.SetChordName(root, 0, kind, "", "");
+        chord.SetChordName(root, bass, kind, "", "");
+        SCOPED_TRACE(chord.BuildChordName(false).ToStdString());
+        ASSERT_TRUE(diagrams.Take(chord, plain));
+        Chord lowest;
+        lowest.root = bass;
+        lowest.stringsAndRows = chord.stringsAndRows;
+        lowest.firstFret = chord.firstFret;
+        lowest.strings = chord.strings;
+        EXPECT_EQ(SoundingTones(lowest).front(), 0);
+        EXPECT_THAT(SoundingTones(chord), testing::IsSupersetOf({0, third}));
+        EXPECT_LE(CountFingers(chord), 4);
+    }
+}
+
 TEST_F(ChordLibrary, NamesTheShapesThatEverybodyKnows)
 {
     const struct
@@ -199,12 +222,12 @@ TEST(ChordDiagram, OfFourStringsFollowsANewNameOnItsOwnInstrument)
                  {"ukulele", make("", D, {2, 2, 2, 0}), make("odd", C, {})},
                  {"mandolin", make("", G, {0, 0, 2, 3}), make("", C, {})},
                  {"low strings of a guitar", make("min", E, {0, 0, 0, 0}), make("min", A, {})}};
-    const OtherFretboards fretboards;
+    const ChordDiagrams diagrams;
     for (const auto& [instrument, former, expected] : cases) {
         const bool isKnown = expected.strings != Chord().strings;
         Chord chord = former;
         chord.SetChordName(expected.root, 0, expected.kind, "", "");
-        EXPECT_EQ(fretboards.TakeDiagram(chord, former), isKnown) << instrument;
+        EXPECT_EQ(diagrams.Take(chord, former), isKnown) << instrument;
         EXPECT_TRUE(chord.HasSameDiagram(isKnown ? expected : former)) << instrument;
     }
 }

@@ -72,14 +72,16 @@ TEST_F(ChordDialog, ANameBringsItsDiagrams)
         EXPECT_EQ(Find<QSpinBox>(window, "firstFret").value(), 5);
         Find<QPushButton>(window, "copy").click();
         Choose(window, "bass", "G");
-        EXPECT_EQ(Shown(window), "Am/G ......");
+        EXPECT_EQ(Shown(window), "Am/G 302210");
+        Choose(window, "bass", "C#");
+        EXPECT_EQ(Shown(window), "Am/C# ......");
         Press(QDialogButtonBox::Ok)(window);
     }};
     Run(commands::ChordLibrary);
-    EXPECT_EQ(Describe(GetLastEditedChord().GetChord()), "Am/G ") << "nobody drew a diagram";
+    EXPECT_EQ(Describe(GetLastEditedChord().GetChord()), "Am/C# ") << "nobody drew a diagram";
 
     replies = {[](QWidget& window) {
-        EXPECT_EQ(Shown(window), "Am/G ......");
+        EXPECT_EQ(Shown(window), "Am/C# ......");
         Find<QPushButton>(window, "paste").click();
         Press(QDialogButtonBox::Ok)(window);
     }};

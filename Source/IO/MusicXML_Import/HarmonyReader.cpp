@@ -4,7 +4,7 @@
 #include "IO/MusicXML_Import/NoteReader.h"
 #include "IO/MusicXML_Import/XmlNumbers.h"
 #include "IO/Xml/VXXmlDocument.h"
-#include "Score/Chords/GuchLibrary.h"
+#include "Score/Chords/ChordDiagrams.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/HarmonyDescription.h"
 #include "Score/DocumentSettings.h"
@@ -268,14 +268,15 @@ void ChooseChordAppearance(CPart& part)
     }
     if (named.empty())
         return;
-    CGuchLibrary library;
+    std::optional<ChordDiagrams> diagrams;
     if (!anyDiagram) {
         part.GetScore()->GetDocument().SetPageInt(setting::ChordAppearance, setting::ChordNameOnly);
-        library.Load();
+        diagrams.emplace();
     }
     for (CGuitarChordChunk* symbol : named) {
         CGuitarChunkData chord = symbol->GetChord();
-        library.TakeDiagram(chord);
+        if (diagrams)
+            diagrams->Take(chord, chord);
         symbol->SetChord(chord, anyDiagram ? 1 + setting::ChordNameOnly : symbol->GetAppearance());
     }
 }

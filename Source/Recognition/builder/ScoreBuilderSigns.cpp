@@ -5,7 +5,7 @@
 #include "Recognition/localisation/SmallManagers.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
-#include "Score/Chords/GuchLibrary.h"
+#include "Score/Chords/ChordDiagrams.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/BreathChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
@@ -243,7 +243,7 @@ CGuitarChordChunk* CScoreBuilder::AddGuitarChord(int cursor, const CRect& rect, 
         return nullptr;
     const CGuchLibrary& library = GuitarChordLibrary();
     if (lookUp) {
-        if (library.GetChord(library.FindChord(chord), chord) < 0)
+        if (library.GetChord(library.FindChord(chord), chord) < 0 && !ChordDiagrams().Take(chord, chord))
             chord.ClearDiagram();
     }
     else if (chord.root == 0) {

@@ -1,8 +1,7 @@
 #include "Score/Edits/SoundingPitch.h"
 
 #include "MIDI/MidiInstrument.h"
-#include "Score/Chords/GuchLibrary.h"
-#include "Score/Chords/OtherFretboards.h"
+#include "Score/Chords/ChordDiagrams.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/PitchSpelling.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -67,14 +66,10 @@ void RenameChord(CEditTransaction& transaction, const CMeasure& source, CGuitarC
     chord.bass = TransposeRoot(chord.bass, interval, key);
     if (chord.HasSameName(symbol.GetChord()))
         return;
-    if (chord.IsForOtherInstrument()) {
-        if (!OtherFretboards().TakeDiagram(chord, symbol.GetChord()))
+    if (!ChordDiagrams().Take(chord, symbol.GetChord())) {
+        if (chord.IsForOtherInstrument())
             chord.MoveFingers(interval.semitones);
-    }
-    else {
-        CGuchLibrary library;
-        library.Load();
-        if (library.TakeDiagram(chord) < 0)
+        else
             chord.ClearDiagram(); // The one that it has is that of its former name.
     }
     symbol.ChangeWithUndo(transaction, chord, symbol.GetAppearance());

@@ -436,16 +436,16 @@ void TransposeJob::ChangeChordSymbol(CGuitarChordChunk& symbol, const CMeasure& 
         return;
     if (!chord.IsForOtherInstrument())
         renamedChords.push_back(&symbol);
-    else if (!GetOtherFretboards().TakeDiagram(chord, symbol.GetChord()))
+    else if (!GetDiagrams().Take(chord, symbol.GetChord()))
         chord.MoveFingers(interval.semitones);
     symbol.ChangeWithUndo(transaction, chord, symbol.GetAppearance());
 }
 
-const OtherFretboards& TransposeJob::GetOtherFretboards()
+const ChordDiagrams& TransposeJob::GetDiagrams()
 {
-    if (!otherFretboards)
-        otherFretboards.emplace();
-    return *otherFretboards;
+    if (!diagrams)
+        diagrams.emplace();
+    return *diagrams;
 }
 
 /// Other programs write chords as mere words, as "E7(#5)", beside their symbols.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Score/Chords/OtherFretboards.h"
+#include "Score/Chords/ChordDiagrams.h"
 #include "Score/Edits/OrnamentNotes.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Transposition/TransposedSpelling.h"
@@ -105,7 +105,7 @@ private:
     void ChangeBar(const BarPlan& plan);
     void ChangeOtherChunks(CMeasure& measure);
     void ChangeChordSymbol(CGuitarChordChunk& symbol, const CMeasure& measure);
-    const OtherFretboards& GetOtherFretboards(); ///< which are read when the first symbol needs them
+    const ChordDiagrams& GetDiagrams(); ///< which are read when the first symbol needs them
     void ChangeChordInWords(CTextChunk& text, const CMeasure& measure);
     void ChangeKeys();
     void ChangeClefs();
@@ -126,7 +126,7 @@ private:
     OrnamentNotes ornaments;
     std::vector<StringLine> stringLines;
     std::vector<CGuitarChordChunk*> renamedChords;
-    std::optional<OtherFretboards> otherFretboards;
+    std::optional<ChordDiagrams> diagrams;
     std::optional<PageRefill> pages; ///< from the first stage on
     bool failed = false;
     bool leavesOctave = false;

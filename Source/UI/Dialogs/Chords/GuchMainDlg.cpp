@@ -2,7 +2,7 @@
 
 #include "Framework/Dialogs/DataExchange.h"
 #include "Framework/GDI/DC.h"
-#include "Score/Chords/OtherFretboards.h"
+#include "Score/Chords/ChordDiagrams.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/GuitarChordDrawer.h"
 #include "Score/Measure.h"
@@ -300,7 +300,7 @@ void CGuchMainDlg::OnNameChanged()
                        form->kind->currentText().toUtf8(), form->extension->currentText().toUtf8(),
                        form->alteration->currentText().toUtf8());
     isDrawnByHand = namesDiagram && HasMarks(chord);
-    if (!isDrawnByHand && library.TakeDiagram(chord) < 0 && !OtherFretboards().TakeDiagram(chord, former))
+    if (!isDrawnByHand && library.TakeDiagram(chord) < 0 && !ChordDiagrams().Take(chord, former))
         EmptyDiagram(chord);
     MakeEditable(chord);
     ShowMatches();
@@ -363,13 +363,14 @@ int ChooseLibraryChord(CGuitarChordChunk& symbol, CEditTransaction& transaction,
     int index = library.FindExactChord(dialog.chord);
     if (index < 0)
         index = library.TakeDiagram(dialog.chord);
-    if (index < 0)
+    const bool isFound = index >= 0 || ChordDiagrams().Take(dialog.chord, symbol.GetChord());
+    if (!isFound)
         dialog.chord.ResetDiagram(); // the one that it has is that of its former name
 
     CGuitarChunkData chosen = dialog.chord;
-    if (index < 0)
+    if (!isFound)
         chosen.ClearDiagram(); // an empty one would mean six open strings
-    const bool asks = asking == ChordAsking::Always || (asking == ChordAsking::WhenNotFound && index < 0);
+    const bool asks = asking == ChordAsking::Always || (asking == ChordAsking::WhenNotFound && !isFound);
     if (asks && dialog.RunModal() == answer::Ok) {
         chosen = dialog.chord;
         index = dialog.GetLibraryIndex();

@@ -1,4 +1,4 @@
-#include "Score/Chords/OtherFretboards.h"
+#include "Score/Chords/ChordDiagrams.h"
 
 #include "Score/ScoreUnits.h"
 
@@ -34,15 +34,15 @@ CGuitarChunkData WithoutBass(CGuitarChunkData chord)
 
 } // namespace
 
-OtherFretboards::OtherFretboards() : ukulele(":/ukulele.dat")
+ChordDiagrams::ChordDiagrams() : overBass(":/basses.dat"), ukulele(":/ukulele.dat")
 {
-    library.Load();
-    ukulele.Load();
+    for (CGuchLibrary* each : {&library, &overBass, &ukulele})
+        each->Load();
 }
 
-bool OtherFretboards::TakeDiagram(CGuitarChunkData& chord, const CGuitarChunkData& former) const
+bool ChordDiagrams::Take(CGuitarChunkData& chord, const CGuitarChunkData& former) const
 {
-    if (library.TakeDiagram(chord) >= 0)
+    if (library.TakeDiagram(chord) >= 0 || (!chord.IsForOtherInstrument() && overBass.TakeDiagram(chord) >= 0))
         return true;
     CGuitarChunkData found = WithoutBass(chord);
     if (!IsOnUkulele(former) || ukulele.TakeDiagram(found) < 0)
@@ -53,7 +53,7 @@ bool OtherFretboards::TakeDiagram(CGuitarChunkData& chord, const CGuitarChunkDat
 }
 
 /// Banjos, mandolins and basses have four strings, too, but other tones under the same fingers.
-bool OtherFretboards::IsOnUkulele(const CGuitarChunkData& chord) const
+bool ChordDiagrams::IsOnUkulele(const CGuitarChunkData& chord) const
 {
     CGuitarChunkData usual = WithoutBass(chord);
     if (chord.GetStringCount() != UkuleleStrings.size() || ukulele.TakeDiagram(usual) < 0)
