@@ -12,6 +12,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Layout/LineRefill.h"
 #include "Score/LayoutFixture.h"
 #include "Score/ScoreFiles.h"
 #include "Score/WithFonts.h"
@@ -621,6 +622,27 @@ TEST_F(PasteTest, NotesThatRunOnBeyondTheEndGetABarThere)
                     EXPECT_EQ(Keys(0, 1), std::vector<int>{65});
                 }},
                {"at the first one", pasteAt(9000), [&] { EXPECT_EQ(Manager().GetSystemCount(), 1); }}});
+}
+
+TEST_F(PasteTest, StavesThatGetSmallerForManyNotesAreAsLargeAsBeforeWhenThatIsUndone)
+{
+    constexpr int Notes = 128;
+    BuildPart(1, 1);
+    for (int i = 0; i < Notes; ++i)
+        AddNote(Measure(0, 0), (i + 1) * MeasureWidth / (Notes + 1), duration::HundredTwentyEighth, i % 2);
+    Measure(0, 0).SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.SetRespacing(true);
+
+    BuildPart(1, 1);
+    AddNote(Measure(0, 0), 9000, duration::Whole, 0);
+    Part().Relayout();
+    FillLine(building, {&Bar(0)}, Part().pageSetup.GetPageFormat(0));
+    Part().Relayout();
+    const int32_t space = Measure(0, 0).GetParam(CMeasure::LineSpacing);
+    CheckEach({{"many notes", [&] { clipboard.PasteMeasures(Measure(0, 0), edit, true); },
+                [&] { EXPECT_LT(Measure(0, 0).GetParam(CMeasure::LineSpacing), space); }}});
 }
 
 TEST_F(PasteTest, ATablatureOfMusicUnderAnEightIsUndone)

@@ -545,7 +545,7 @@ void LineFiller::ShrinkToFit(size_t first, size_t end, double room)
     for (size_t i = first; i < end; ++i) {
         for (const auto& measure : bars[i].bar->GetMeasures()) {
             const auto space = static_cast<int32_t>(measure->GetParam(CMeasure::LineSpacing) * room / needed);
-            measure->SetParam(CMeasure::LineSpacing, std::max(space, SmallestStaffSpace));
+            measure->SetParamWithUndo(transaction, CMeasure::LineSpacing, std::max(space, SmallestStaffSpace));
         }
         bars[i].springs = FindSpringsForLine(*bars[i].bar);
     }
