@@ -1564,6 +1564,26 @@ TEST_F(ScoreStructure, ACoverWithoutStavesIsCopiedWithItsBook)
     EXPECT_THAT(ListShortScore(clipboard.GetPart()->GetSystemManager(), 0), testing::EndsWith("1:74 | 1:72 | 1:74"));
 }
 
+TEST_F(ScoreStructure, PlayersWithHeadingsOfTheirOwnKeepThemInAnotherOrder)
+{
+    CSystemManager& source = AddSource("Scales", 2, {{"Trumpet", "1:72 | 1:72"}, {"Flute", "1:70 | 1:70"}});
+    for (const auto& [staff, heading] : {std::pair(0, "C major"), {1, "B flat major"}}) {
+        CTextChunk& text = *CTextChunk::Insert(sources[0]->GetTransaction(), *source.GetStaff(staff)->GetMeasure(1), 0);
+        text.SetTextDataWithUndo(sources[0]->GetTransaction(), TextData(heading, 0));
+        text.SetPitchWithUndo(sources[0]->GetTransaction(), HeightAt(12));
+    }
+    Read();
+    Select(Layout::Parts, {1});
+    layout.MoveSelection(Layout::Parts, -layout.At(layout.GetByRows(Layout::Parts)[1]).GetSpan());
+    layout.Arrange();
+    std::vector<std::string> headings;
+    for (const auto& staff : Build().GetStaves()) {
+        const auto* text = static_cast<const CTextChunk*>(staff->GetMeasure(1)->FindChunkByTag(tags::Text));
+        headings.push_back(text == nullptr ? "" : text->GetTextData().OnOneLine().ToStdString());
+    }
+    EXPECT_THAT(headings, ElementsAre("B flat major", "C major"));
+}
+
 TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)
 {
     CSystemManager& source = AddSource("I", 1, {{"Choir", "4:72 4:72 2:72 & 4:64 4:74 4:67 4:r"}});

@@ -296,12 +296,21 @@ void HandOverSharedSigns(CEditTransaction& transaction, const CMeasure& going)
     CopyTempoLines(transaction, going, heir->GetStaff());
 }
 
+/// Over an exercise for instruments in several keys each player may have a heading of his own.
+static bool HaveOthersTheirOwn(const CMeasureChunk& heading)
+{
+    const CMeasure& measure = *heading.GetMeasure();
+    const auto& measures = measure.GetSystem().GetMeasures();
+    return std::any_of(measures.begin(), measures.end(),
+                       [&](const auto& other) { return other.get() != &measure && HasOwnHeading(*other, heading); });
+}
+
 void TakeOutSharedSigns(CEditTransaction& transaction, CStaff& staff)
 {
     std::vector<CMeasureChunk*> signs;
     for (const CMeasure* measure : staff.GetMeasures()) {
         for (const auto& chunk : measure->GetChunks()) {
-            if (ConcernsAll(*chunk))
+            if (ConcernsAll(*chunk) && !HaveOthersTheirOwn(*chunk))
                 signs.push_back(chunk.get());
         }
     }
