@@ -442,6 +442,19 @@ TEST_F(ClipboardTest, ADynamicThatTheBarHasIsNotDoubled)
     }
 }
 
+TEST_F(ClipboardTest, TheLastOfSeveralDynamicsAtANoteStillCountsInACopy)
+{
+    for (const auto kind : {CDynaSymbolChunk::F, CDynaSymbolChunk::P, CDynaSymbolChunk::F})
+        InsertDynamic(edit, Measure(0, 0), kind, 4000);
+    Measure(0, 0).SelectMeasure();
+    ASSERT_EQ(ScoreClipboard::CountSelectedParts(score), 1);
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.PasteMeasures(Measure(0, 1), edit, true);
+    const auto* last = static_cast<const CDynaSymbolChunk*>(Measure(0, 1).FindLastChunkByTag(tags::Dynamic));
+    ASSERT_NE(last, nullptr);
+    EXPECT_EQ(last->GetKind(), CDynaSymbolChunk::F);
+}
+
 TEST_F(ClipboardTest, OneStaffMovesIntoAnother)
 {
     PasteBars(false, true);

@@ -372,15 +372,18 @@ CMeasureChunk* PasteChordSymbol(CEditTransaction& transaction, const CGuitarChor
 /// How far apart two signs stand at most that belong to the same note.
 constexpr int32_t SamePlace = MeasureWidth / 32;
 
-/// Music that joins that of a bar often says the same as it.
+/// Music that joins that of a bar often says the same as it. Of several dynamics at one note the last one counts.
 bool HasSameDynamic(const MeasurePosition& place, const CDynaSymbolChunk& dynamic)
 {
     const auto& chunks = place.measure->GetChunks();
-    return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
-        const auto* own = dynamic_cast<const CDynaSymbolChunk*>(chunk.get());
-        return own != nullptr && own->GetKind() == dynamic.GetKind() && own->GetName() == dynamic.GetName() &&
-               own->IsHidden() == dynamic.IsHidden() && std::abs(own->GetPosition() - place.position) < SamePlace;
+    const auto last = std::find_if(chunks.rbegin(), chunks.rend(), [&](const auto& chunk) {
+        return chunk->tag == tags::Dynamic && std::abs(chunk->GetPosition() - place.position) < SamePlace;
     });
+    if (last == chunks.rend())
+        return false;
+    const auto& own = static_cast<const CDynaSymbolChunk&>(**last);
+    return own.GetKind() == dynamic.GetKind() && own.GetName() == dynamic.GetName() &&
+           own.IsHidden() == dynamic.IsHidden();
 }
 
 bool HasTwin(const CGuitarChordChunk& symbol)
