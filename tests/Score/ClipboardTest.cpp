@@ -442,6 +442,18 @@ TEST_F(ClipboardTest, ADynamicThatTheBarHasIsNotDoubled)
     }
 }
 
+TEST_F(ClipboardTest, NotesWithoutADynamicLeaveThatOfTheNotesThatTheyReplace)
+{
+    CMeasure& target = Measure(0, 1);
+    const CVerticalEventChunk& replaced = *target.CollectVerticalEvents().front();
+    InsertDynamic(edit, target, CDynaSymbolChunk::F, replaced.GetPosition());
+    Measure(0, 0).CollectVerticalEvents().front()->CollectVoices().front()->Select();
+    ASSERT_EQ(ScoreClipboard::CountSelectedParts(score), 1);
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.Paste(target, replaced.GetPosition(), edit, true);
+    EXPECT_NE(target.FindChunkByTag(tags::Dynamic), nullptr) << "It also holds for what follows.";
+}
+
 TEST_F(ClipboardTest, TheLastOfSeveralDynamicsAtANoteStillCountsInACopy)
 {
     for (const auto kind : {CDynaSymbolChunk::F, CDynaSymbolChunk::P, CDynaSymbolChunk::F})

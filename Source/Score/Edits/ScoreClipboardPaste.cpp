@@ -139,9 +139,9 @@ struct Stretch
     int32_t to;
 };
 
-/// Clefs stay, because the music after the stretch depends on them. A spanner goes when both its ends lie in the
-/// stretch.
-void ClearStretch(CEditTransaction& transaction, CMeasure& first, Stretch stretch)
+/// Clefs stay, because the music after the stretch depends on them, and so do dynamics when the new music has none. A
+/// spanner goes when both its ends lie in the stretch.
+void ClearStretch(CEditTransaction& transaction, CMeasure& first, Stretch stretch, bool keepsDynamics)
 {
     const auto isInside = [&](const CLongChunkEnd* marker) {
         if (marker == nullptr)
@@ -159,8 +159,8 @@ void ClearStretch(CEditTransaction& transaction, CMeasure& first, Stretch stretc
 
     for (CMeasure* measure = &first; measure != nullptr && stretch.to >= 0; measure = measure->GetNextSystemMeasure()) {
         measure->DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) {
-            return IsMusic(chunk) && !ConcernsAll(chunk) && chunk.GetPosition() >= stretch.from &&
-                   chunk.GetPosition() <= stretch.to;
+            return IsMusic(chunk) && !ConcernsAll(chunk) && !(keepsDynamics && chunk.tag == tags::Dynamic) &&
+                   chunk.GetPosition() >= stretch.from && chunk.GetPosition() <= stretch.to;
         });
         stretch = {stretch.from - MeasureWidth, stretch.to - MeasureWidth};
     }
@@ -502,7 +502,8 @@ void PasteAtTime(CEditTransaction& transaction, const CStaff& source, MeasureTim
     if (context.options.replaceContent && !plan.IsEmpty()) {
         const auto [from, to] = plan.GetStretch();
         ClearStretch(transaction, *from.measure,
-                     {from.position, (to.measure->GetIndex() - from.measure->GetIndex()) * MeasureWidth + to.position});
+                     {from.position, (to.measure->GetIndex() - from.measure->GetIndex()) * MeasureWidth + to.position},
+                     source.FindNextChunkByTag(nullptr, tags::Dynamic) == nullptr);
     }
     for (CMeasure* measure : source.GetMeasures())
         measure->PasteInto(transaction, *start.measure, offsets[measure->GetIndex()], context);
