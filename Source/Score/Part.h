@@ -41,7 +41,7 @@ struct UnifyOptions
     enum Keys
     {
         LeaveKeys,
-        KeysOfFirstMeasure, ///< Each staff keeps the key that it begins with.
+        KeysOfFirstMeasure, ///< Each staff keeps the key that it begins with until most staves change theirs.
         KeysOfTopStaff      ///< All staves change their keys with the top one.
     };
     Keys keys = LeaveKeys;

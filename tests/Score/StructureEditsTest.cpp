@@ -192,6 +192,22 @@ TEST_F(StructureEditsTest, UnifyingDoesWhatIsAskedAndDropsWhatChangesNothing)
     });
 }
 
+TEST_F(StructureEditsTest, UnifiedKeysFollowMostStavesAndKeepTheDistanceOfTransposingOnes)
+{
+    const std::vector<std::vector<int>> keys = {{3, 0, 0, 3}, {3, 0, 0, 3}, {5, 2, 2, 5}, {3, 0, -1, 3}, {3, 3, 0, 3}};
+    BuildPart(int(keys.size()), int(keys.front().size()));
+    for (int staff = 0; staff < int(keys.size()); ++staff) {
+        for (int bar = 0; bar < int(keys.front().size()); ++bar)
+            Measure(staff, bar).SetKeySignatureWithUndo(building, keys[staff][bar], false);
+    }
+    Part().UnifyScore(edit, {UnifyOptions::KeysOfFirstMeasure, false, false, nullptr});
+    for (int staff = 0; staff < int(keys.size()); ++staff) {
+        const int distance = keys[staff][0] - keys[0][0];
+        for (int bar = 0; bar < int(keys.front().size()); ++bar)
+            EXPECT_EQ(Key(staff, bar), keys[0][bar] + distance) << staff << ", " << bar;
+    }
+}
+
 TEST_F(StructureEditsTest, StavesChangePlacesAndKeepTheirGroups)
 {
     Compose(3);

@@ -16,6 +16,7 @@
 #include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/UnifiedKeys.h"
 #include "Score/Edits/VisitingNotes.h"
 #include "Score/Edits/VoicesOfPlayer.h"
 #include "Score/Edits/WordsForAll.h"
@@ -137,11 +138,11 @@ void CPart::UnifyScore(CEditTransaction& transaction, const UnifyOptions& option
         for (const auto& staff : systemManager->GetStaves()) {
             staff->RemoveRedundantKeySignatures(transaction);
             staff->RemoveRedundantClefs(transaction);
-            if (options.keys == UnifyOptions::KeysOfFirstMeasure && !staff->IsPercussion() && !staff->IsTablature())
-                staff->ResetKeySignatures(transaction);
             if (options.clefs)
                 staff->ResetClefs(transaction);
         }
+        if (options.keys == UnifyOptions::KeysOfFirstMeasure)
+            UnifyKeysWithFirstMeasure(transaction, *systemManager);
         if (options.keys == UnifyOptions::KeysOfTopStaff) {
             for (const auto& bar : systemManager->GetSystems())
                 bar->UnifyKeySignatures(transaction);
