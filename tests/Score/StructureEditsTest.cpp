@@ -13,6 +13,7 @@
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/LayoutFixture.h"
+#include "Score/PlayOrder.h"
 #include "Score/StaffBracketing.h"
 
 #include <algorithm>
@@ -190,6 +191,41 @@ TEST_F(StructureEditsTest, UnifyingDoesWhatIsAskedAndDropsWhatChangesNothing)
              EXPECT_EQ(Measure(2, 3).GetParam(CMeasure::LineSpacing), 333);
          }},
     });
+}
+
+TEST_F(StructureEditsTest, EndingsGoWithTheNumberOfVerses)
+{
+    BuildPart(1, 4);
+    Bar(1).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::StartRepeat);
+    Bar(3).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    Bar(3).GetStartBarline()->SetEndingCloses(true);
+    Bar(3).GetEndBarline()->SetEndingCloses(true);
+    const struct
+    {
+        uint32_t first, second;
+        int count;
+        const char* played; ///< the bars in their order
+    } cases[] = {
+        {0b1, 0b10, 4, "012121213"},
+        {0b1, 0, 4, "012121213"},
+        {0b111, 0b1000, 2, "01213"},
+        {0b11, 0b100, 3, "0121213"},
+    };
+    for (const auto& [first, second, count, played] : cases) {
+        SCOPED_TRACE(played);
+        Bar(2).GetStartBarline()->SetEndingNumbers(first);
+        Bar(3).GetStartBarline()->SetEndingNumbers(second);
+        Bar(1).GetStartBarline()->SetParam(CBarlineChunk::RepeatCountParam, 8);
+        const EditLevel step(edit, undo::Properties);
+        Bar(1).GetStartBarline()->RepeatSectionWithUndo(edit, count);
+        PlayOrder order;
+        Part().BuildPlayOrder(order);
+        std::string bars;
+        for (const PlayOrderEntry& entry : order.GetEntries())
+            bars += std::to_string(entry.barIndex);
+        EXPECT_EQ(bars, played);
+        edit.CancelOperation();
+    }
 }
 
 TEST_F(StructureEditsTest, UnifiedKeysFollowMostStavesAndKeepTheDistanceOfTransposingOnes)

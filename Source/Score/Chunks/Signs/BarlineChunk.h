@@ -95,6 +95,8 @@ public:
 
     // Edits: Edits/BarlineEdits.cpp
     void SetParamWithUndo(CEditTransaction& transaction, Param param, int32_t value);
+    /// Sets how often the section is played that it opens, and in which passes its endings are.
+    void RepeatSectionWithUndo(CEditTransaction& transaction, int32_t count);
     void SetEndingClosedWithUndo(CEditTransaction& transaction, bool on);
     void SetEndingNumbersWithUndo(CEditTransaction& transaction, uint32_t bits);
     void CopyPropertiesTo(CBarlineChunk& target, CEditTransaction& transaction) const;

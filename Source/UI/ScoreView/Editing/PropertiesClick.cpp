@@ -375,8 +375,7 @@ private:
         if (dialog.bEnablePlayback)
             bar->SetParamWithUndo(transaction, CSystem::FollowMetre, dialog.nPlayback == Dialog::CurrentTimeSignature);
         barline.SetParamWithUndo(transaction, CBarlineChunk::HiddenParam, dialog.bInvisible);
-        barline.SetParamWithUndo(transaction, CBarlineChunk::RepeatCountParam,
-                                 dialog.nRepeatIndex + Dialog::FewestPasses);
+        barline.RepeatSectionWithUndo(transaction, dialog.nRepeatIndex + Dialog::FewestPasses);
         if (dialog.bSplitSystems) {
             SystemLine& whole = *bar->GetPart().FindSystemLineOfBar(*bar);
             whole.FixWidthsWithUndo(transaction);
