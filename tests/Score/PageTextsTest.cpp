@@ -1097,7 +1097,7 @@ TEST_F(PagesOfPaper, HaveTwoVersesApartAndBetweenTheirSongAndTheNextOne)
     check("a page that ends within the next song");
 }
 
-TEST_F(PagesOfPaper, HaveASongItsVersesAndTheNextTitleApartWhenItLosesBars)
+TEST_F(PagesOfPaper, HaveASongItsVersesAndTheNextTitleApartWhenBarsComeAndGo)
 {
     constexpr int32_t Head = 16000; // a wide margin, in which the title of the second page stands
     BuildPart(1, 20, 12000);
@@ -1124,18 +1124,35 @@ TEST_F(PagesOfPaper, HaveASongItsVersesAndTheNextTitleApartWhenItLosesBars)
     MakeRoomForVerses(building, verse);
     Paginate();
     ASSERT_EQ(choosePaper(2 * Line(0).GetHeight() + Line(2).GetHeight() + Line(3).GetHeight() * 3 / 4), "4 4 4 | 4 4");
+    const auto check = [&](int lastBar) {
+        Paginate();
+        const SystemLine& last = *Part().FindSystemLineOfBar(Bar(lastBar));
+        const SystemLine& next = *Part().FindSystemLineOfBar(Bar(lastBar + 1));
+        ASSERT_EQ(&last.GetPage(), &next.GetPage()) << lastBar;
+        const std::vector<PlacedText> below = FindPlacedTexts(last.FirstStaff(), IsAnyText);
+        const std::vector<PlacedText> above = FindPlacedTexts(next.FirstStaff(), IsAnyText);
+        ASSERT_EQ(below.size(), 1U) << lastBar;
+        ASSERT_EQ(above.size(), 1U) << lastBar;
+        EXPECT_GT(below.front().box.top, last.GetStaffLineY(*last.FirstStaff()) + 6 * StaffSpace) << lastBar;
+        EXPECT_GT(above.front().box.top, below.front().box.bottom) << lastBar;
+    };
     for (int bar = 2; bar < 11; ++bar)
         Measure(0, bar).SelectMeasure();
     Part().DeleteSelection(edit);
-    Paginate();
-    const SystemLine &last = *Part().FindSystemLineOfBar(Bar(2)), &next = *Part().FindSystemLineOfBar(Bar(3));
-    ASSERT_EQ(&last.GetPage(), &next.GetPage());
-    const std::vector<PlacedText> below = FindPlacedTexts(last.FirstStaff(), IsAnyText);
-    const std::vector<PlacedText> above = FindPlacedTexts(next.FirstStaff(), IsAnyText);
-    ASSERT_EQ(below.size(), 1U);
-    ASSERT_EQ(above.size(), 1U);
-    EXPECT_GT(below.front().box.top, last.GetStaffLineY(*last.FirstStaff()) + 6 * StaffSpace);
-    EXPECT_GT(above.front().box.top, below.front().box.bottom);
+    check(2);
+
+    for (const int bar : {1, 2})
+        Measure(0, bar).SelectMeasure();
+    ScoreClipboard clipboard;
+    ScoreClipboard::CountSelectedParts(score);
+    clipboard.CopySelection(Part(), true, true);
+    Part().DeselectAll();
+    clipboard.LeaveHeadings();
+    clipboard.SetShowPasteDialog(false);
+    clipboard.SetRespacing(true);
+    clipboard.options.insertBars = true;
+    clipboard.PasteBars(Part(), 1, edit, false, {});
+    check(4);
 }
 
 TEST_F(PagesOfPaper, KeepTextsOverTheirNotesWhateverBarsTheirLineHas)

@@ -1569,6 +1569,8 @@ void VersesBelowSongs::PutBack(CEditTransaction& transaction) const
         const CSystem* last = FindLastBar(song);
         if (last == nullptr)
             continue;
+        while (last->GetNextSystem() != nullptr && !BeginsMovement(*last->GetNextSystem())) // It has got more bars.
+            last = last->GetNextSystem();
         CPart& part = *song.part;
         part.Paginate(false);
         const SystemLine& line = *part.FindSystemLineOfBar(*last);

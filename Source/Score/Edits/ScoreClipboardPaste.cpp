@@ -736,6 +736,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     context.usualStaffSpace = usualStaffSpace;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), target, context);
     tables.MergeInstruments();
+    const VersesBelowSongs verses(transaction, target);
     std::optional<PageRefill> pages;
     if (options.insertBars && respaces) {
         pages.emplace(transaction, target);
@@ -788,6 +789,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     if (respaces && !options.insertBars)
         SpacePastedBars(transaction, target, barIndex, end);
     tables.DropUnusedInstruments();
+    verses.PutBack(transaction);
     tables.DropUnusedTextStyles();
     notes.Keep(transaction, *target.GetScore());
 }
