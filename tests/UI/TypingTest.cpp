@@ -3,6 +3,8 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Edits/TextsOfPage.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/ShortScore.h"
 #include "UI/EditingTest.h"
@@ -515,6 +517,51 @@ TEST_F(TypingTest, ANewVerseBeginsUnderALineHoweverNearTheNextOneIs)
     Type("four");
     PressKey(Qt::Key_Escape);
     EXPECT_EQ(Event(LastStaff, 1, 0).GetLyric(3).text.ToStdString(), "four");
+}
+
+/// The bars of a scan keep their widths otherwise.
+TEST_F(TypingTest, WordsOnAScannedPageGetTheRoomOfTheirLine)
+{
+    DocumentPageSetup& setup = Bars().GetPart().pageSetup;
+    setup.pages = {setup.GetPageFormat(0)};
+    setup.mode = DocumentPageSetup::FromRecognition;
+    PaletteManager::Instance().SetModeBits(0, editmode::AutoSpacing);
+    ShowScore();
+    const size_t bars = LineOf(0, 1).GetMeasures().size();
+    BeginLyrics();
+    Type("Barmherzigkeit Barmherzigkeit Barmherzigkeit Barmherzigkeit ");
+    PressKey(Qt::Key_Escape);
+    EXPECT_FALSE(HasCrowdedLyrics(Measure(0, 1), 0));
+    EXPECT_EQ(LineOf(0, 1).GetMeasures().size(), bars);
+}
+
+/// It hangs on the last line of the page, which a word over a high note sends to the next one.
+TEST_F(TypingTest, TheCopyrightStaysOnItsPageWhenWordsNeedMoreHeight)
+{
+    BeginLyrics();
+    Type("Glo-");
+    PressKey(Qt::Key_Escape);
+    AddNote({1, 1, 1, 28});
+    ShowScore();
+    const auto page = [this]() -> const ScorePage& { return LineOf(0, 0).GetSystemLine().GetPage(); };
+    PageFormat paper = page().GetFormat();
+    paper.height = paper.topMargin + page().GetHeaderHeight() + page().GetUsedHeight() + paper.bottomMargin;
+    DocumentPageSetup& setup = Bars().GetPart().pageSetup;
+    setup.mode = DocumentPageSetup::LooseLeaf;
+    setup.SetTemplate(DocumentPageSetup::SingleTemplate, paper);
+    ShowScore();
+    const StaffLine& last = LineOf(1, 5);
+    const int below = paper.height - 2 * Unprinted - last.GetSystemLine().GetStaffLineY(last);
+    auto* copyright = CTextChunk::Insert(Edit(), Measure(1, 5), 0);
+    copyright->SetTextData(TextData("Copyright", 0));
+    copyright->SetPitch(HeightAt(8 - 2 * below / last.GetStaffSpace()));
+    ShowScore();
+    ASSERT_TRUE(page().GetLines().size() == 2 && FindFoot(page()).size() == 1);
+    ClickAt(PointOf(Note(1)));
+    Type("ri-");
+    PressKey(Qt::Key_Escape);
+    ASSERT_EQ(page().GetLines().size(), 1U);
+    EXPECT_EQ(FindFoot(page()).size(), 1U);
 }
 
 /// In print they stand as near as the words of the page let them.

@@ -63,9 +63,9 @@ std::vector<CSystem*> FillCrowdedLines(CEditTransaction& transaction, CPart& par
 
 } // namespace
 
-std::vector<CSystem*> FindBarsWithCrowdedWords(const CPart& part)
+static bool HasCrowdedWords(const CSystem& bar)
 {
-    const auto isCrowded = [](const auto& measure) {
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
         size_t verses = 0;
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
             verses = std::max(verses, event->GetLyrics().size());
@@ -74,10 +74,14 @@ std::vector<CSystem*> FindBarsWithCrowdedWords(const CPart& part)
                 return true;
         }
         return false;
-    };
+    });
+}
+
+std::vector<CSystem*> FindBarsWithCrowdedWords(const CPart& part)
+{
     std::vector<CSystem*> crowded;
     for (const auto& bar : part.GetSystemManager().GetSystems()) {
-        if (std::any_of(bar->GetMeasures().begin(), bar->GetMeasures().end(), isCrowded))
+        if (HasCrowdedWords(*bar))
             crowded.push_back(bar.get());
     }
     return crowded;
@@ -645,6 +649,19 @@ void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLi
     part.Paginate(false);
     if (!mayHoldTitles && CountLinesOfPages(part) == linesOfPages)
         return;
+    titles.PutBack(transaction, part);
+}
+
+void SpaceEditedWords(CEditTransaction& transaction, CSystem& bar)
+{
+    SpaceEditedBar(transaction, bar, false);
+    CPart& part = bar.GetPart();
+    if (!part.pageSetup.FollowsScan() || part.GetScore()->GetViewMode() == CScore::LongView || !HasCrowdedWords(bar))
+        return;
+    part.Paginate(false);
+    const PlacesOfTitles titles(part);
+    SpaceWithinLine(transaction, bar, true);
+    part.Paginate(false);
     titles.PutBack(transaction, part);
 }
 

@@ -9,10 +9,13 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Drawing/PrintedHeights.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/PageRefill.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/SungNotes.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/PageChoice.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -469,25 +472,59 @@ static void DeleteExtenderBehind(CEditTransaction& transaction, const CVerticalE
     }
 }
 
+namespace {
+
+/// A word that needs more height may send the last line of a page to the next one. The copyright, which hangs on that,
+/// stays.
+class KeptPages
+{
+public:
+    explicit KeptPages(CPart& part) : part(part)
+    {
+        if (part.NeedsPagination() || part.GetScore()->GetViewMode() == CScore::LongView)
+            return;
+        titles = PlacesOfTitles(part);
+        lines = CountLinesOfPages(part);
+    }
+    void PutTextsBack(CEditTransaction& transaction) const
+    {
+        if (titles.IsEmpty())
+            return;
+        part.Paginate(false);
+        if (CountLinesOfPages(part) != lines)
+            titles.PutBack(transaction, part);
+    }
+
+private:
+    CPart& part;
+    PlacesOfTitles titles;
+    std::vector<size_t> lines;
+};
+
+} // namespace
+
 void ScoreTyping::StoreSyllable(CVerticalEventChunk& event, const CString& text)
 {
     const LyricSyllable old = event.GetLyric(typed.verse);
     if (text == old.text && (text.IsEmpty() || typed.separator == old.separator))
         return;
     const EditLevel step(transaction, undo::SetLyric);
+    CPart& part = event.GetMeasure()->GetStaff().GetPart();
+    const KeptPages pages(part);
     std::optional<LayoutRenewal> renewal;
     if (!HasVerse(*event.GetMeasure(), typed.verse)) // The staves make room for it.
-        renewal.emplace(event.GetMeasure()->GetStaff().GetPart());
+        renewal.emplace(part);
     // Words that a scanned page has printed so closely may stay as they are.
-    const bool arePrintedClosely = event.GetMeasure()->GetStaff().GetPart().pageSetup.FollowsScan() &&
-                                   HasCrowdedLyrics(*event.GetMeasure(), typed.verse);
+    const bool arePrintedClosely = part.pageSetup.FollowsScan() && HasCrowdedLyrics(*event.GetMeasure(), typed.verse);
     event.SetLyricTextWithUndo(transaction, typed.verse, text, typed.separator);
     if (text.IsEmpty())
         DeleteExtenderBehind(transaction, event, typed.verse);
-    if (!arePrintedClosely && HasCrowdedLyrics(*event.GetMeasure(), typed.verse))
-        AutoSpace(transaction, event.GetMeasure()->GetSystem());
+    if (!arePrintedClosely && Palette().HasMode(editmode::AutoSpacing) &&
+        HasCrowdedLyrics(*event.GetMeasure(), typed.verse))
+        SpaceEditedWords(transaction, event.GetMeasure()->GetSystem());
     if (renewal)
         renewal->Run(transaction);
+    pages.PutTextsBack(transaction);
 }
 
 // The mouse, while an editor is open
