@@ -8,6 +8,7 @@
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/ETextStyleLib.h"
 #include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -161,6 +162,55 @@ TEST_F(TextStylesTest, LargerWordsOfASongGetTheirRoom)
         EXPECT_GT(below.front().box.top,
                   findLastStaff().GetSystemLine().GetStaffLineY(findLastStaff()) + toWords + size * UnitsPerPixel)
             << size;
+    }
+}
+
+TEST_F(TextStylesTest, LargerTextsKeepOffTheNotesAndTheFootOfThePageStaysThere)
+{
+    constexpr int BarCount = 120;
+    PartFixture piece(1, BarCount);
+    CEditTransaction& edit = piece.document.GetTransaction();
+    piece.GetStaff(0).SetAllMeasuresVisibleWithUndo(edit, true);
+    for (int bar = 0; bar < BarCount; ++bar) {
+        CVerticalEventChunk& event = InsertVerticalEvent(edit, piece.GetMeasure(0, bar), 4000);
+        InsertNote(edit, *GetOrInsertStem(edit, event, 0, duration::Whole), NotePositionAt(4));
+    }
+    LayOutNewMusic(edit, *piece.part);
+    CScore& music = piece.document.GetScore();
+    music.textStyles.styles.push_back(StyleNamed("Words"));
+    tagETextStyle& words = music.textStyles.styles.back();
+    words.font.height = -12;
+    const auto add = [&](CMeasure& measure, const char* text, int32_t height) {
+        auto* chunk = CTextChunk::Insert(edit, measure, 4000);
+        chunk->SetTextData(TextData(text, CETextStyleMgr::FirstOwnStyle));
+        chunk->SetPitch(height);
+    };
+    piece.part->Relayout();
+    const ScorePage& first = *piece.part->FirstPage();
+    for (const auto& line : first.GetLines())
+        add(line->FirstStaff()->FirstMeasure(), "legato", HeightAt(13));
+    const StaffLine& last = *first.GetLines().back()->FirstStaff();
+    for (const int millimetres : {17, 12}) {
+        const int32_t below =
+            first.GetFormat().height - millimetres * UnitsPerMillimetre - first.GetLineTop(last.GetSystemLine());
+        add(last.FirstMeasure(), "Copyright", HeightAt(8 - 2 * below / last.GetStaffSpace()));
+    }
+    piece.part->Relayout();
+    ASSERT_EQ(FindFoot(*piece.part->FirstPage()).size(), 2U);
+    const WhenModal user([&](QWidget& dialog) {
+        static_cast<CTextStylesDlg&>(*CWnd::FromWidget(&dialog)).styles.styles.back().font.height = -24;
+        Answer(dialog, QDialogButtonBox::Ok);
+    });
+    EditTextStyles(music, 0, false);
+    piece.part->Relayout();
+    const std::vector<PlacedText> foot = FindFoot(*piece.part->FirstPage());
+    ASSERT_EQ(foot.size(), 2U);
+    EXPECT_TRUE(foot[0].box.bottom <= foot[1].box.top || foot[1].box.bottom <= foot[0].box.top);
+    for (const SystemLine* line : piece.part->CollectLines()) {
+        for (const PlacedText& placed : FindPlacedTexts(line->FirstStaff(), IsAnyText)) {
+            const bool isDirection = placed.text->GetTextData().OnOneLine() == CString("legato");
+            EXPECT_TRUE(!isDirection || placed.box.bottom <= line->GetStaffLineY(*line->FirstStaff()));
+        }
     }
 }
 

@@ -1116,11 +1116,37 @@ static void GrowUpwards(CEditTransaction& transaction, CPart& part, const std::m
                                   std::max(measure->GetParam(CMeasure::SpaceAbove) + ofTop.second, 0));
 }
 
+/// What stands at the foot of a page grows upwards, too, and keeps off the text below it.
+static void GrowFeetUpwards(CEditTransaction& transaction, const CPart& part,
+                            const std::map<const CTextChunk*, CRect>& before)
+{
+    for (const auto& page : part.GetPages()) {
+        std::vector<PlacedText> feet = FindFoot(*page);
+        feet.erase(std::remove_if(feet.begin(), feet.end(),
+                                  [&](const PlacedText& placed) { return before.count(placed.text) == 0; }),
+                   feet.end());
+        std::sort(feet.begin(), feet.end(), [&](const PlacedText& a, const PlacedText& b) {
+            return before.at(a.text).bottom > before.at(b.text).bottom;
+        });
+        int32_t lowest = INT32_MAX;
+        for (const PlacedText& placed : feet) {
+            const CRect& former = before.at(placed.text);
+            const int32_t height = placed.box.Height();
+            const int32_t top = std::min(former.bottom, lowest) - height;
+            if (height != former.Height() || top < former.top)
+                MoveBackInHeight(transaction, placed, *FindStaffOfFoot(*page), top);
+            lowest = std::min(top, former.top);
+        }
+    }
+}
+
 void KeepSidesOfPageTexts(CEditTransaction& transaction, const CScore& score, const std::function<void()>& edit)
 {
     std::map<const CTextChunk*, PlaceInWidth> places;
     std::map<const CTextChunk*, CRect> boxes;
+    std::map<const CPart*, PlacesOfTitles> feet;
     for (const auto& part : score.GetParts()) {
+        part->VisitPaper([&] { feet.emplace(part.get(), *part).first->second.DropHeads(); });
         ForEachPlacedText(*part, [&](const PlacedText& placed, const StaffLine& staffLine) {
             if (!BelongsToPage(*placed.text))
                 return;
@@ -1129,16 +1155,22 @@ void KeepSidesOfPageTexts(CEditTransaction& transaction, const CScore& score, co
         });
     }
     edit();
-    for (const auto& part : score.GetParts()) {
-        ForEachPlacedText(*part, [&](const PlacedText& placed, const StaffLine& staffLine) {
+    const auto keepSides = [&](CPart& part) {
+        ForEachPlacedText(part, [&](const PlacedText& placed, const StaffLine& staffLine) {
             const PageFormat& format = staffLine.GetSystemLine().GetPage().GetFormat();
             const auto place = places.find(placed.text);
             if (place != places.end() && boxes.at(placed.text).GetSize() != placed.box.GetSize())
                 MoveBackAside(transaction, placed, FindLeft(format, place->second, placed.box.Width()));
         });
+    };
+    for (const auto& part : score.GetParts()) {
+        keepSides(*part);
         if (!part->pageSetup.FollowsScan()) // There the music stays where it was printed.
             GrowUpwards(transaction, *part, boxes);
         part->Paginate(false);
+        feet.at(part.get()).PutBack(transaction, *part); // The line on which they hang may have left the page.
+        GrowFeetUpwards(transaction, *part, boxes);
+        keepSides(*part);
         if (const TitlesOfLaterPieces titles(*part); !titles.IsEmpty())
             titles.KeepApart(transaction, *part);
         if (score.GetViewMode() == CScore::LongView)

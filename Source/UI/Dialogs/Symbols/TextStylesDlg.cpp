@@ -9,6 +9,7 @@
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/ETextStyleLib.h"
@@ -77,6 +78,10 @@ int EditTextStyles(CScore& score, int currentStyle, bool locked, CWnd* parentWin
     verses.ChangeStyles(dialog.GetNewIndices(), dialog.currentStyle);
     for (PageRefill& refill : lines)
         refill.SpaceCrowdedWords();
+    const PlacesOfAllTitles titles(score);
+    for (const auto& part : score.GetParts())
+        KeepSignsClear(transaction, *part); // Larger letters reach down to the notes.
+    titles.PutBack(transaction);
     verses.PutBack(transaction);
     return dialog.currentStyle;
 }
