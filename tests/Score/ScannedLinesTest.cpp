@@ -185,6 +185,21 @@ TEST_F(ScannedLinesTest, LinesOfADoublePageBeginAtTheMarginOfSmallerPaper)
     scan.rightMargin += Half;
     const PageFormat paper = FindPaperWithoutScan(Part()).GetPageFormat(0);
     EXPECT_LT(paper.width, paper.height);
+    for (int bar = 0; bar < BarsPerLine; ++bar)
+        Measure(0, bar).SetParam(CMeasure::SpaceAbove, 14 * StaffSpace);
+    Part().Relayout();
+    auto& name = AddChunk<CTextChunk>(Measure(0, BarsPerLine - 1), 0);
+    name.SetTextData(TextData("Anna Weber", 0));
+    name.SetPitch(HeightAt(32));
+    const auto findBox = [&](const char* words) {
+        for (const PlacedText& placed : FindHead(*Part().FirstPage()))
+            if (placed.text->GetTextData().OnOneLine() == words)
+                return placed.box;
+        return CRect();
+    };
+    const int32_t aside = Margin + Half - findBox("Anna Weber").right;
+    name.SetPosition(name.GetMeasure()->PositionOfX(name.GetLinearX() + aside));
+    ASSERT_NEAR(findBox("Anna Weber").right, Margin + Half, StaffSpace / 4);
     std::vector<CTextChunk*> feet; // of both halves
     for (const size_t line : {1, 4}) {
         CTextChunk& foot = *feet.emplace_back(&AddChunk<CTextChunk>(Line(line).FirstStaff()->FirstMeasure(), 9000));
@@ -193,15 +208,17 @@ TEST_F(ScannedLinesTest, LinesOfADoublePageBeginAtTheMarginOfSmallerPaper)
             Line(line).GetPage().GetFormat().height - Margin - Line(line).GetStaffLineY(*Line(line).FirstStaff());
         foot.SetPitch(HeightAt(8 - 2 * below / StaffSpace));
     }
-    Part().SetPageSetupWithUndo(edit, LooseLeaves(Half, 4 * LineHeight), true);
+    constexpr int32_t Wider = 6000;
+    Part().SetPageSetupWithUndo(edit, LooseLeaves(Half + Wider, 4 * LineHeight), true);
     EXPECT_THAT(findIndents(), testing::Each(0)) << Breaks();
     std::string texts;
     for (const SystemLine* line : Part().CollectLines()) {
         for (const PlacedText& placed : FindPlacedTexts(line->FirstStaff(), IsAnyText))
             texts += placed.text->GetTextData().OnOneLine().ToStdString() +
-                     (BelongsToPage(*placed.text) ? " at the foot, " : ", ");
+                     (BelongsToPage(*placed.text) ? " at the edge, " : ", ");
     }
-    EXPECT_EQ(texts, "Copyright 1900 at the foot, ");
+    EXPECT_EQ(texts, "Anna Weber at the edge, Copyright 1900 at the edge, ");
+    EXPECT_NEAR(findBox("Anna Weber").right, Margin + Half + Wider, 2 * StaffSpace) << "as far at the right as before";
 }
 
 TEST_F(ScannedLinesTest, WhatIsLeftStandsAsBefore)

@@ -346,11 +346,23 @@ static PlaceInWidth FindPlaceInWidth(const CRect& box, const PageFormat& format)
                                 : PlaceInWidth{PlaceInWidth::Right, -fromRight};
 }
 
+/// Of a scan that shows two pages side by side, only the left one has the title between its margins.
+static PageFormat FindFormatOfFirstPage(const ScorePage& page)
+{
+    PageFormat format = page.GetFormat();
+    if (FindLastLineOfLeftHalf(page) == nullptr)
+        return format;
+    const SystemLine& line = *page.GetLines().front();
+    format.width /= 2;
+    format.rightMargin = format.width - format.leftMargin - line.GetLeftIndent() - line.FirstStaff()->GetWidth();
+    return format;
+}
+
 PageTexts::PageTexts(CEditTransaction& transaction, CPart& part)
     : topMargin(part.FirstPage()->GetFormat().topMargin), ofLaterPieces(part)
 {
     const ScorePage& page = *part.FirstPage();
-    const PageFormat& format = page.GetFormat();
+    const PageFormat format = FindFormatOfFirstPage(page);
     const auto take = [&](const PlacedText& placed, int32_t top, int32_t aboveStaff) {
         const CRect& box = placed.box;
         const Text text = {placed.text->GetTextData(),
