@@ -939,6 +939,38 @@ TEST_F(PagesOfPaper, KeepTheHeadingsOfALaterPieceOffEachOtherAndOffItsMusicWhenT
     }
 }
 
+/// Low notes need room that the page doesn't have, so its lines move together.
+TEST_F(PagesOfPaper, KeepTheRoomOfTitlesAndFurtherVersesWhenTheyGetFull)
+{
+    constexpr int32_t RoomOfTitle = 20 * StaffSpace, RoomOfVerses = 16 * StaffSpace;
+    BuildPart(1, 12, 12000);
+    for (const auto& bar : Manager().GetSystems())
+        AddNote(*bar->GetMeasure(0), 9000, duration::Quarter, 4);
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    for (int bar = 0; bar < 4; ++bar) {
+        Measure(0, bar).SetParam(CMeasure::SpaceBelow, RoomOfVerses);
+        Measure(0, 4 + bar).SetParam(CMeasure::SpaceAbove, RoomOfTitle);
+    }
+    auto& title = AddChunk<CTextChunk>(Measure(0, 4), 9000);
+    title.SetTextData(TextData("Hey Ho", CETextStyleMgr::TitleStyle));
+    title.SetPitch(HeightAt(45));
+    auto& verses = AddChunk<CTextChunk>(Measure(0, 0), 9000);
+    TextData words("Jordan's river is deep", 0);
+    words.lines.resize(4, U"and wide");
+    verses.SetTextData(words);
+    verses.SetPitch(HeightAt(-10));
+    Part().pageSetup = LooseLeaves(4 * 12000, 200 * StaffSpace);
+    Paginate();
+    Part().pageSetup = LooseLeaves(4 * 12000, Part().FirstPage()->GetUsedHeight() + StaffSpace);
+    ASSERT_EQ(Paginate(), "4 4 4");
+    LayoutRenewal renewal(Part());
+    AddNote(Measure(0, 8), 20000, duration::Quarter, -16);
+    renewal.RunNearby(building);
+    Paginate();
+    EXPECT_EQ(Measure(0, 4).GetParam(CMeasure::SpaceAbove), RoomOfTitle);
+    EXPECT_EQ(Measure(0, 0).GetParam(CMeasure::SpaceBelow), RoomOfVerses);
+}
+
 TEST_F(PagesOfPaper, MakeRoomForAnotherVerseBelowASong)
 {
     BuildPart(1, 8, 12000);

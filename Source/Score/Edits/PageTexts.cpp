@@ -1478,13 +1478,18 @@ static int32_t FindEndOfWords(const StaffLine& staffLine)
     return top + static_cast<int32_t>((HeightOfTopLine(staffLine) - end) * staffLine.GetStaffSpace() / Steps(2));
 }
 
+static bool EndsSong(const SystemLine& line)
+{
+    const CSystem* next = line.LastBar().GetNextSystem();
+    return (next == nullptr || BeginsMovement(*next)) && !line.GetStaffLines().empty();
+}
+
 /// Returns the lines with which the songs of a part end.
 static std::vector<const SystemLine*> FindLastLinesOfSongs(const CPart& part)
 {
     std::vector<const SystemLine*> last;
     for (const SystemLine* line : part.CollectLines()) {
-        const CSystem* next = line->LastBar().GetNextSystem();
-        if ((next == nullptr || BeginsMovement(*next)) && !line->GetStaffLines().empty())
+        if (EndsSong(*line))
             last.push_back(line);
     }
     return last;
@@ -1494,6 +1499,17 @@ static std::vector<const SystemLine*> FindLastLinesOfSongs(const CPart& part)
 static bool IsVerseBelow(const PlacedText& placed, int32_t endOfWords)
 {
     return placed.text->GetTextData().lines.size() > 1 && placed.box.top >= endOfWords && !BelongsToPage(*placed.text);
+}
+
+bool HasVersesBelow(const SystemLine& line)
+{
+    if (!EndsSong(line))
+        return false;
+    const StaffLine& staffLine = *FindStaffOfFoot(line);
+    const std::vector<PlacedText> texts = FindPlacedTexts(&staffLine, IsAnyText);
+    return !texts.empty() && std::any_of(texts.begin(), texts.end(), [&](const PlacedText& placed) {
+        return IsVerseBelow(placed, FindEndOfWords(staffLine));
+    });
 }
 
 static void MakeRoomBelow(CEditTransaction& transaction, StaffLine& staffLine, int32_t bottom)

@@ -275,6 +275,9 @@ private:
     std::vector<OfPart> parts;
 };
 
+/// Whether a song ends with this line, and has further verses below that.
+bool HasVersesBelow(const SystemLine& line);
+
 /// For a text that has got more lines: when it holds further verses below a song, the next one makes room for them.
 void MakeRoomForVerses(CEditTransaction& transaction, const CTextChunk& text);
 

@@ -721,16 +721,23 @@ bool LayoutRenewal::KeepLinesOnPage(const FreshSigns& fresh, size_t page, size_t
     const int firstBar = first.GetIndex();
     const int lastBar = lines[firstLine + count - 1]->LastBar().GetIndex();
     const LayoutValues kept(part);
-    ValueTable<MeasureParamSetting> heading; // the room of a title above the first staff
-    if (part.pageSetup.FollowsScan() || first.IsFirstInPart() || BeginsMovement(first)) {
-        for (CMeasure* measure : lines[firstLine]->GetStaffLines().front()->GetMeasures())
-            heading.Add(*measure, CMeasure::SpaceAbove);
+    ValueTable<MeasureParamSetting> roomOfTexts; // of titles, and of further verses below songs
+    const auto keep = [&](const StaffLine& staffLine, CMeasure::Param side) {
+        for (CMeasure* measure : staffLine.GetMeasures())
+            roomOfTexts.Add(*measure, side);
+    };
+    for (size_t line = firstLine; line < firstLine + count; ++line) {
+        const CSystem& bar = lines[line]->FirstBar();
+        if ((line == firstLine && part.pageSetup.FollowsScan()) || bar.IsFirstInPart() || BeginsMovement(bar))
+            keep(*lines[line]->GetStaffLines().front(), CMeasure::SpaceAbove);
+        if (HasVersesBelow(*lines[line]))
+            keep(*lines[line]->GetStaffLines().back(), CMeasure::SpaceBelow);
     }
     for (const double share : SharesOfSpareRoom) {
         MoveTogether<MeasureParamSetting>(kept, *fresh.needed, firstBar, lastBar, share);
         MoveTogether<BarParamSetting>(kept, *fresh.needed, firstBar, lastBar, share);
         KeepRoomForBoth(part.CollectLines(), firstLine, count, kept, *fresh.needed);
-        heading.Restore();
+        roomOfTexts.Restore();
         part.Paginate(false);
         if (holdsLines() && (share == 0 || !ReachesFoot(fresh, *part.GetPages()[page])))
             return true;
