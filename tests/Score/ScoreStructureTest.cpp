@@ -1518,6 +1518,56 @@ TEST_F(ScoreStructure, ASongThatIsPastedBetweenThoseOfABookHasItsOwnTitle)
     EXPECT_TRUE(BeginsMovement(*book.GetSystemManager().GetSystem(2 * Length)));
 }
 
+TEST_F(ScoreStructure, APieceThatIsMovedToTheStartOfItsBookOrFromThereTakesItsAuthorAlong)
+{
+    AddTunes();
+    for (const auto& source : sources) {
+        CPart& part = *source->GetScore().GetParts().front();
+        CTextChunk& author =
+            *CTextChunk::Insert(source->GetTransaction(), *part.GetSystemManager().GetStaff(0)->GetMeasure(0), 0);
+        author.SetTextData(TextData("Author of " + source->GetScore().title, 0));
+        author.SetPitch(HeightAt(24));
+        part.Relayout();
+        ASSERT_EQ(FindHead(*part.FirstPage()).size(), 1U);
+    }
+    Read();
+    JoinAll();
+    CPart& book = Build().GetPart();
+    CEditTransaction& edit = built[0].document->GetTransaction();
+    const auto move = [&](int from, int to) {
+        ScoreClipboard clipboard;
+        clipboard.SetShowPasteDialog(false);
+        clipboard.SetRespacing(true);
+        for (int bar = from; bar < from + LengthOfTune; ++bar)
+            book.GetSystemManager().GetStaff(0)->GetMeasure(bar)->SelectMeasure();
+        clipboard.CopySelection(book, true, true);
+        clipboard.LeaveHeadingsThatStay();
+        book.DeleteSelection(edit);
+        book.Relayout();
+        clipboard.options = {true, true, false, false};
+        clipboard.PasteBars(book, to, edit, false, {});
+        book.Relayout();
+    };
+    const auto list = [&] {
+        std::string texts = book.GetScore()->title.ToStdString() + ": ";
+        for (const CMeasure* measure : book.GetSystemManager().GetStaff(0)->GetMeasures()) {
+            std::set<std::string> ofBar;
+            for (const auto& chunk : measure->GetChunks())
+                if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
+                    ofBar.insert(text->GetTextData().OnOneLine().ToStdString());
+            for (const std::string& text : ofBar)
+                texts += std::to_string(measure->GetIndex() / LengthOfTune) + " " + text + ", ";
+        }
+        return texts;
+    };
+    const std::string before = list();
+    EXPECT_EQ(before, "Air: 0 Author of Air, 1 Author of Bourree, 1 Bourree, 2 Author of Courante, 2 Courante, ");
+    move(0, 2 * LengthOfTune);
+    EXPECT_EQ(list(), "Bourree: 0 Author of Bourree, 1 Author of Courante, 1 Courante, 2 Air, 2 Author of Air, ");
+    move(2 * LengthOfTune, 0);
+    EXPECT_EQ(list(), before);
+}
+
 TEST_F(ScoreStructure, BarsThatGetTheMusicOfAnotherPieceKeepTheirOwnTitle)
 {
     constexpr int Length = LengthOfTune;

@@ -171,6 +171,12 @@ void PageRefill::TakeTextsOut(int percent)
         texts->ScaleLetters(transaction, part, percent);
 }
 
+void PageRefill::GiveHeadTo(CMeasure& measure, TitlesOfLaterPieces& titles)
+{
+    if (texts)
+        texts->GiveHeadTo(transaction, measure, titles);
+}
+
 void PageRefill::PutTextsBack()
 {
     if (texts)

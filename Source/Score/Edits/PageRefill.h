@@ -14,6 +14,7 @@ namespace vx {
 
 class CBarlineChunk;
 class CEditTransaction;
+class CMeasure;
 class CPart;
 class CSystem;
 
@@ -33,6 +34,8 @@ public:
     /// The titles and the copyright hang on bars. Needless for an edit that brings no bars and takes none.
     /// An edit that is about to scale their letters tells the percentage.
     void TakeTextsOut(int percent = 100);
+    /// For an edit that has put another piece before the first one: see PageTexts::GiveHeadTo.
+    void GiveHeadTo(CMeasure& measure, TitlesOfLaterPieces& titles);
     /// For an edit that has taken all bars of these pages, which are given from the last one. The others keep their
     /// formats and their running heads, wherever they stand now.
     void DropScannedPages(const std::vector<int>& pages);

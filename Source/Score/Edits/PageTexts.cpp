@@ -590,6 +590,19 @@ int32_t PageTexts::FindRoomLackingUnderHeader(const StaffLine& staffLine) const
     return lacking;
 }
 
+void PageTexts::GiveHeadTo(CEditTransaction& transaction, CMeasure& measure, TitlesOfLaterPieces& titles)
+{
+    const int32_t staffSpace = std::max(measure.GetParam(CMeasure::LineSpacing), 1);
+    for (const Text& text : head) {
+        CTextChunk& heading = titles.Add(transaction, measure, text.data, text.place);
+        if (!text.isInHeader)
+            heading.SetPitchWithUndo(
+                transaction,
+                std::max(heading.GetPitch(), ExtentOfLines(measure).top + text.aboveStaff * Steps(2) / staffSpace));
+    }
+    head.clear();
+}
+
 void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) const
 {
     const SystemLine& line = staffLine.GetSystemLine();
@@ -664,13 +677,14 @@ void PageTexts::PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staf
     staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove, room);
 }
 
-/// Calls the function with each text over the first bar of a line, but those of the score's first one. It returns where
-/// on the page the text begins, or nothing for one that stays.
+/// Calls the function with each text over the first bar of a line, but those of the score's first one unless they are
+/// wanted. It returns where on the page the text begins, or nothing for one that stays.
 template <class Function>
-static void AlignOverLines(CEditTransaction& transaction, const CPart& part, Function findLeft)
+static void AlignOverLines(CEditTransaction& transaction, const CPart& part, Function findLeft,
+                           bool withFirstLine = false)
 {
     for (const SystemLine* line : part.CollectLines()) {
-        if (line->IsFirstOfPart() && part.GetIndex() == 0)
+        if (line->IsFirstOfPart() && part.GetIndex() == 0 && !withFirstLine)
             continue;
         for (const PlacedText& placed : FindPlacedTexts(FindStaffOfHead(*line), IsAnyText)) {
             const CMeasure& measure = *placed.text->GetMeasure();
@@ -743,13 +757,23 @@ TitlesOfLaterPieces::TitlesOfLaterPieces(const CPart& part)
     }
 }
 
+// Where those over a later piece begin, before it is laid out
+constexpr int StepsOfTitle = 40, StepsOfComposer = 30;
+
 CTextChunk& AddHeadingOfPiece(CEditTransaction& transaction, CMeasure& measure, const TextData& heading)
 {
-    constexpr int StepsOfTitle = 40, StepsOfComposer = 30;
     CTextChunk& text = *CTextChunk::Insert(transaction, measure, 0);
     text.SetTextDataWithUndo(transaction, heading);
     text.SetPitchWithUndo(transaction,
                           HeightAt(heading.styleIndex == CETextStyleMgr::TitleStyle ? StepsOfTitle : StepsOfComposer));
+    return text;
+}
+
+CTextChunk& TitlesOfLaterPieces::Add(CEditTransaction& transaction, CMeasure& measure, const TextData& heading,
+                                     PlaceInWidth place)
+{
+    CTextChunk& text = AddHeadingOfPiece(transaction, measure, heading);
+    places[text.GetId()] = {place, heading};
     return text;
 }
 
@@ -760,9 +784,7 @@ std::vector<CTextChunk*> TitlesOfLaterPieces::WriteOutTitle(CEditTransaction& tr
     CMeasure* const shown = bar.GetFirstVisibleMeasure(); // A cover has none.
     CMeasure& measure = shown == nullptr ? *bar.GetMeasure(0) : *shown;
     const auto add = [&](const CString& words, int32_t style, PlaceInWidth::Side side) {
-        const TextData heading(words, style);
-        texts.push_back(&AddHeadingOfPiece(transaction, measure, heading));
-        places[texts.back()->GetId()] = {{side, 0}, heading};
+        texts.push_back(&Add(transaction, measure, TextData(words, style), {side, 0}));
     };
     const CScore& score = *part.GetScore();
     if (part.showTitle && !score.title.IsEmpty())
@@ -770,6 +792,16 @@ std::vector<CTextChunk*> TitlesOfLaterPieces::WriteOutTitle(CEditTransaction& tr
     if (part.showComposer && !score.composer.IsEmpty())
         add(score.composer, CETextStyleMgr::ComposerStyle, PlaceInWidth::Right);
     return texts;
+}
+
+void TitlesOfLaterPieces::TakeFromPage(CEditTransaction& transaction, const PlacedText& original, CTextChunk& copy)
+{
+    const ScorePage& page = *original.text->GetPart()->FirstPage();
+    places[copy.GetId()] = {FindPlaceInWidth(original.box, page.GetFormat()), copy.GetTextData()};
+    if (StandsBesideHeadings(original, page)) // The title that the page prints stands higher over a staff.
+        copy.SetPitchWithUndo(transaction, std::max(copy.GetPitch(), HeightAt(StepsOfComposer)));
+    const CMeasure& measure = *copy.GetMeasure();
+    copy.ChangeMeasure(transaction, *measure.GetStaff().GetMeasure(0));
 }
 
 void GivePageToNewFirstPiece(CEditTransaction& transaction, CPart& part)
@@ -863,10 +895,11 @@ void TitlesOfLaterPieces::PutBack(CEditTransaction& transaction, CPart& part) co
 
 void TitlesOfLaterPieces::PlaceCopies(CEditTransaction& transaction, const CPart& part) const
 {
-    AlignOverLines(transaction, part, [&](const PlacedText& placed, const PageFormat& format) {
+    const auto findLeft = [&](const PlacedText& placed, const PageFormat& format) {
         const PlaceInWidth* place = FindPlaceOf(placed.text->GetTextData());
         return place == nullptr ? std::nullopt : std::optional(FindLeft(format, *place, placed.box.Width()));
-    });
+    };
+    AlignOverLines(transaction, part, findLeft, true);
 }
 
 /// Returns how far a heading must rise to keep off the music under it, and off the words there.
@@ -914,8 +947,10 @@ void TitlesOfLaterPieces::KeepApart(CEditTransaction& transaction, CPart& part) 
             if (rise > 0)
                 texts[i].text->SetPitchWithUndo(transaction, HeightAtY(staffLine, box.top));
         }
-        if (risenTop < top)
-            staffLine.SetSpaceAboveWithUndo(transaction, staffLine.GetSpaceAbove() + top - risenTop);
+        const int32_t room = staffLine.GetSpaceAbove() + std::max(line->FirstBar().GetParam(CSystem::TopOffset), 0);
+        const int32_t lacking = line->GetStaffLineY(staffLine) - risenTop - room;
+        if (risenTop < top || lacking > 0)
+            staffLine.SetSpaceAboveWithUndo(transaction, staffLine.GetSpaceAbove() + std::max(top - risenTop, lacking));
     }
     part.Paginate(false);
 }

@@ -61,11 +61,14 @@ public:
     bool IsEmpty() const { return places.empty(); }
     /// Writes the title and the composer that the first page prints over a bar, which may be that of a copy.
     std::vector<CTextChunk*> WriteOutTitle(CEditTransaction& transaction, const CPart& part, const CSystem& bar);
+    /// For the copy of a text at the head of the first page: it hangs on the first bar of its piece from now on.
+    void TakeFromPage(CEditTransaction& transaction, const PlacedText& original, CTextChunk& copy);
     bool Have(int32_t text) const { return places.count(text) != 0; } ///< by its id
     /// For a copy of the part, whose texts have other ids. Returns null for words that stand over none of the pieces.
     const PlaceInWidth* FindPlaceOf(const TextData& words) const;
     /// A title that was clear of the line above it is so afterwards. It may paginate.
     void PutBack(CEditTransaction& transaction, CPart& part) const;
+    CTextChunk& Add(CEditTransaction& transaction, CMeasure& measure, const TextData& heading, PlaceInWidth place);
     /// The texts have been copied to another place or part, each over the first bar of its piece.
     void PlaceCopies(CEditTransaction& transaction, const CPart& part) const;
     /// For letters or staves that have got another size: a title that reaches a name now stands above it, and both
@@ -98,6 +101,9 @@ public:
     void ScaleLetters(CEditTransaction& transaction, CPart& part, int percent);
     /// Puts them back where they stood on the paper, and paginates the part.
     void PutBack(CEditTransaction& transaction, CPart& part) const;
+    /// Another piece will begin the part. Those of the head go with the former first one, which begins with this
+    /// measure.
+    void GiveHeadTo(CEditTransaction& transaction, CMeasure& measure, TitlesOfLaterPieces& titles);
     /// Puts only those of the head above a staff, and makes room for them. When others stand above it, they are about
     /// to go. Paginate afterwards.
     void PutHead(CEditTransaction& transaction, StaffLine& staffLine) const;

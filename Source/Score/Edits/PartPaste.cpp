@@ -686,7 +686,7 @@ private:
     }
 
     /// New bars are printed like those beside them, whatever size and distances the copied score has. Whoever has none
-    /// of the music goes on as before.
+    /// of the music goes on as before, but is not seen in a song of a book.
     void TakeLayoutFrom(const CSystem& neighbour, CSystem& to)
     {
         CopyParams(transaction, neighbour, to,
@@ -698,7 +698,7 @@ private:
             const bool goesOn = !GetsMusic(measure->GetStaff());
             measure->CopySettingsTo(transaction, copy, false, !goesOn && options.CarriesSignatures());
             if (goesOn && !measure->GetStaff().IsOssia())
-                copy.SetVisibleWithUndo(transaction, measure->IsVisible());
+                copy.SetVisibleWithUndo(transaction, measure->IsVisible() && context.titlesOfPieces.empty());
         }
     }
 

@@ -224,6 +224,18 @@ void ScoreClipboard::FindHeadings(const CPart& selected, const CPart& copy)
     }
 }
 
+static CTextChunk* FindCopyOfText(const CTextChunk& text, const CPart& copy)
+{
+    const CMeasure& own = *text.GetMeasure();
+    const CMeasure& copied = *copy.GetSystemManager().GetSystem(own.GetIndex())->GetMeasure(own.GetStaffIndex());
+    const auto isCopy = [&](const auto& chunk) {
+        return chunk->tag == tags::Text && chunk->GetPosition() == text.GetPosition() &&
+               HaveSameWords(static_cast<const CTextChunk&>(*chunk).GetTextData(), text.GetTextData());
+    };
+    const auto found = std::find_if(copied.GetChunks().begin(), copied.GetChunks().end(), isCopy);
+    return found == copied.GetChunks().end() ? nullptr : static_cast<CTextChunk*>(found->get());
+}
+
 /// Over the first piece of a book the page prints the title. A copy of the whole piece has it over its first bar, as
 /// those of the others have theirs. The only song of a score takes its title along into a book.
 void ScoreClipboard::TakeTitleOfPage(const CPart& selected, const CPart& copy)
@@ -234,6 +246,14 @@ void ScoreClipboard::TakeTitleOfPage(const CPart& selected, const CPart& copy)
         return;
     isOnlySong = next == bars.end();
     const CSystem& first = *copy.GetSystemManager().GetFirstSystem();
+    for (const PlacedText& placed :
+         selected.GetPages().empty() ? std::vector<PlacedText>() : FindHead(*selected.FirstPage())) {
+        if (CTextChunk* text = FindCopyOfText(*placed.text, copy)) {
+            placesOfTitles.TakeFromPage(document->GetTransaction(), placed, *text);
+            headings.insert(text->GetId());
+            titlesOfPieces.insert(text->GetId());
+        }
+    }
     for (const CTextChunk* text : placesOfTitles.WriteOutTitle(document->GetTransaction(), selected, first)) {
         headings.insert(text->GetId());
         titlesOfPieces.insert(text->GetId());

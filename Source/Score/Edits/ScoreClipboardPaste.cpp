@@ -760,9 +760,13 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
         ReturnToTempo(transaction, barIndex, *following, formerTempo);
     }
     TitlesOfLaterPieces places = placesOfTitles;
-    if (bringsTitle && barIndex == 0 && target.showTitle) {
-        places.WriteOutTitle(transaction, target, *following);
-        GivePageToNewFirstPiece(transaction, target);
+    if (bringsTitle && barIndex == 0) {
+        if (pages)
+            pages->GiveHeadTo(*following->GetFirstVisibleMeasure(), places);
+        if (target.showTitle) {
+            places.WriteOutTitle(transaction, target, *following);
+            GivePageToNewFirstPiece(transaction, target);
+        }
         EndPieceBefore(transaction, *following);
     }
     else if (bringsTitle) {
@@ -783,6 +787,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
         pages->Run();
     if (pages && bringsTitle) {
         places.PlaceCopies(transaction, target);
+        TitlesOfLaterPieces(target).KeepApart(transaction, target);
         KeepHeadsOffOssias(transaction, target);
     }
     const int end = std::min(pastedEnd, target.GetSystemManager().GetSystemCount());
