@@ -343,11 +343,12 @@ static int FindWeakness(const CMidiPart& part, int32_t time, int32_t grid)
     const int32_t inBar = time - bar.GetStartTime();
     if (inBar == 0 || time == bar.GetEndTime())
         return 0;
-    int weakness = 1;
     const MidiMetre& metre = bar.GetMetre();
     const bool isCompound = metre.denominator >= 8 && metre.numerator % 3 == 0;
-    int32_t unit = bar.GetBeatTicks() * (isCompound ? 3 : 2);
-    for (; unit > grid && inBar % unit != 0; unit /= isCompound && weakness == 1 ? 3 : 2)
+    if (inBar % (bar.GetBeatTicks() * (isCompound ? 3 : 2)) == 0)
+        return 1;
+    int weakness = 2;
+    for (int32_t unit = bar.GetBeatTicks(); unit > grid && inBar % unit != 0; unit /= 2)
         ++weakness;
     return weakness;
 }
