@@ -278,6 +278,19 @@ TEST_F(Transcription, NeedsNoMoreThanAFewTicksInAQuarter)
     EXPECT_EQ(ListShortScore(Transcribed(file, WithGrid(Options::Finest)).Manager(), 0), "8.:60 16:62~ 2.:62");
 }
 
+TEST_F(Transcription, EndsWithTheMusicUnlessTheFileGoesOnToABarline)
+{
+    const auto countBars = [](int endOfFile, int lastStatus) {
+        MidiComposer file; // with 480 ticks in a bar
+        file.Track().Track().Note(0, 480, 60).At(endOfFile, {lastStatus, 7, 100});
+        return Transcribed(file.Finish()).Manager().GetSystemCount();
+    };
+    constexpr int Control = 0xB0, EndOfNoNote = 0x80;
+    EXPECT_EQ(countBars(481, Control), 1);
+    EXPECT_EQ(countBars(1500, Control), 1);
+    EXPECT_EQ(countBars(960, EndOfNoNote), 2);
+}
+
 TEST_F(Transcription, KeepsTheNotesOfTheFirstTrackInEveryFormat)
 {
     for (const int format : {0, 1, 2}) {

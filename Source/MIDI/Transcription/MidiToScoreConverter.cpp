@@ -191,6 +191,27 @@ std::vector<std::vector<int32_t>> CollectSettings(const CMidiPart& part, const C
     return settings;
 }
 
+/// Many files end some ticks behind their last barline, or with controllers there. A score needs no bar for that; those
+/// that a file has up to a barline of its own are meant.
+void DeleteBarsBehindMusic(CMidiPart& part)
+{
+    const auto isWritten = [](const auto& event) {
+        return event->GetKind() == status::NoteOn ||
+               (event->GetKind() == status::Meta && !event->IsMeta(meta::EndOfTrack));
+    };
+    const auto isNeeded = [&](const CMidiSystem& bar) {
+        return std::any_of(part.GetTracks().begin(), part.GetTracks().end(), [&](const auto& track) {
+            const auto& events = track->GetMeasure(bar.GetIndex())->GetEvents();
+            return std::any_of(events.begin(), events.end(), isWritten);
+        });
+    };
+    const bool endsWithBar = std::any_of(part.GetTracks().begin(), part.GetTracks().end(), [&](const auto& track) {
+        return track->GetEndOfTrack() != nullptr && track->GetEndOfTrack()->GetAbsoluteTime() == part.GetEndTime();
+    });
+    while (!endsWithBar && part.GetSystemCount() > 1 && !isNeeded(*part.GetLastSystem()))
+        part.RemoveSystem(*part.GetLastSystem());
+}
+
 /// A staff has one instrument, with one volume. What other channels of a track play with another one gets tracks of its
 /// own.
 void SplitByInstrument(CMidiTrack& track, bool alsoBySettings)
@@ -443,6 +464,8 @@ MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConver
         if (!track->IsSpecial() && track->GetInstrument() != nullptr && track->GetInstrument()->IsDrum())
             quantizer.FillBeats(*track);
     }
+    for (const auto& part : midi.GetParts())
+        DeleteBarsBehindMusic(*part);
 }
 
 bool MidiToScoreConverter::Run(CScoreDocument& document) const
