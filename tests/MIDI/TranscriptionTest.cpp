@@ -832,6 +832,27 @@ TEST_F(Transcription, CutNotesLeaveRestsAndArePastedAsNotes)
         "4:60 8:62 8:64 8.:65 16:67 4:69~ | 4:69 8:71 8:72 2:74 | 8:72 8:71 2.:69");
 }
 
+TEST_F(Transcription, PastedBarsHaveTheBeamsOfTheirMusic)
+{
+    Compose("4:60 8:62 8:64 8:65 8:67 8:69 8:71 | 1:60 | 1:62");
+    {
+        const EditLevel level(edit, undo::Properties);
+        AutoBeamVoice(edit, Measure(0, 0), {&Stem(0, 1), &Stem(0, 2)}); // as for a singer; the others stay apart
+    }
+    const std::string beams = ListMarks(0);
+    MidiClipboard clipboard;
+    Part().SelectRange(0, 480, CMidi::AllChannels);
+    midi.SaveSelectionAll(true);
+    ASSERT_TRUE(clipboard.CopyPart(Part()));
+    CheckStep([&] {
+        const EditLevel level(edit, undo::Paste);
+        clipboard.Paste(Part(), {480, 1, 1, MidiClipboard::PasteMode::MakeRoom});
+        ConvertMidiMeasuresToScore(clipboard.GetTouchedMeasures(midi), edit);
+    });
+    EXPECT_EQ(ListMarks(1), beams);
+    EXPECT_NE(beams.find('='), std::string::npos);
+}
+
 } // namespace
 
 TEST_F(Transcription, WhatIsPastedBelongsToTheScore)

@@ -4,6 +4,7 @@
 #include "MIDI/Midi.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 
 #include <algorithm>
 #include <cmath>
@@ -31,16 +32,18 @@ std::shared_ptr<const CopiedNotation> CopyNotation(const CMidiNote& note, bool w
         if (piece == nullptr)
             break;
         const int32_t start = piece->GetOriginalAbsoluteTime() - note.GetOriginalAbsoluteTime();
-        copied.pieces.push_back({InQuarters(note, start), withGraceNotes ? CopyGraceNotes(*head->GetStem()) : nullptr});
+        const CDurationChunk& chord = *head->GetStem();
+        copied.pieces.push_back({InQuarters(note, start), withGraceNotes ? CopyGraceNotes(chord) : nullptr,
+                                 chord.HasBeam() && chord.GetBeam()->GetStems().back() != &chord});
     }
     return copied.pieces.empty() ? nullptr : std::make_shared<const CopiedNotation>(std::move(copied));
 }
 
-const CopiedGraceNotes* CopiedNotation::FindGraceNotesAt(double start) const
+const CopiedNotation::Piece* CopiedNotation::FindPieceAt(double start) const
 {
     const auto found = std::find_if(pieces.begin(), pieces.end(),
                                     [&](const Piece& piece) { return std::abs(piece.start - start) < SameTime; });
-    return found == pieces.end() ? nullptr : found->graceNotes.get();
+    return found == pieces.end() ? nullptr : &*found;
 }
 
 std::vector<double> FindTiesToKeep(const CMidiNote& note)

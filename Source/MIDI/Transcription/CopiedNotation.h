@@ -17,12 +17,12 @@ struct CopiedNotation
     {
         double start; ///< From the start of the note.
         std::shared_ptr<const CopiedGraceNotes> graceNotes;
+        bool isBeamedToNext; ///< The beam of its chord goes on to the next one.
     };
     double placeInBar;
     std::vector<Piece> pieces;
 
-    /// Of the piece that begins so far behind the start. Null when there are none.
-    const CopiedGraceNotes* FindGraceNotesAt(double start) const;
+    const Piece* FindPieceAt(double start) const; ///< Returns null when none begins so far behind the start.
 };
 
 /// Returns null for a note that stands in no score.

@@ -162,8 +162,8 @@ public:
         }
     }
 
-    /// After that: lyrics may have left its events until then.
-    void Tidy()
+    /// After that: lyrics may have left its events until then. Pasted chords are beamed as they were.
+    void Tidy(const std::set<const CDurationChunk*>& beamedToNext)
     {
         if (!HasWork())
             return;
@@ -175,6 +175,8 @@ public:
         measure.SetVisibleWithUndo(transaction, true);
         for (const BeamedStretch& beam : beams)
             RestoreBeam(beam);
+        for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
+            WriteCopiedBeams(voice, beamedToNext);
         if (ListEvents() != eventIds)
             RespaceAround(transaction, measure);
     }
@@ -429,18 +431,41 @@ private:
             else
                 runs.emplace_back();
         }
-        for (const std::vector<CDurationChunk*>& run : runs) {
-            if (run.size() < 2 || CommonBeam(run, 0, run.size()) != nullptr)
-                continue;
-            const auto beamed = std::find_if(run.begin(), run.end(), std::mem_fn(&CDurationChunk::HasBeam));
-            CBeamChunkData& beam =
-                beamed != run.end() ? *(*beamed)->GetBeam() : CreateBeam(transaction, measure.GetStaff());
-            for (CDurationChunk* stem : run) {
-                if (!stem->HasBeam())
-                    beam.AssociateWithUndo(transaction, *stem);
+        for (const std::vector<CDurationChunk*>& run : runs)
+            Beam(run);
+    }
+
+    void WriteCopiedBeams(int voice, const std::set<const CDurationChunk*>& beamedToNext)
+    {
+        std::vector<CDurationChunk*> run;
+        for (const Written& one : CollectVoice(voice)) {
+            if (run.empty() || beamedToNext.count(run.back()) == 0) {
+                Beam(run);
+                run.clear();
             }
-            beam.FitToStems(transaction);
+            if (one.chunk->HoldsNotes() && one.chunk->GetDurationCode() >= duration::Eighth) {
+                run.push_back(one.chunk);
+                continue;
+            }
+            Beam(run);
+            run.clear();
         }
+        Beam(run);
+    }
+
+    /// Joins stems that follow each other, with a beam that some of them may have.
+    void Beam(const std::vector<CDurationChunk*>& stems)
+    {
+        if (stems.size() < 2 || CommonBeam(stems, 0, stems.size()) != nullptr)
+            return;
+        const auto beamed = std::find_if(stems.begin(), stems.end(), std::mem_fn(&CDurationChunk::HasBeam));
+        CBeamChunkData& beam =
+            beamed != stems.end() ? *(*beamed)->GetBeam() : CreateBeam(transaction, measure.GetStaff());
+        for (CDurationChunk* stem : stems) {
+            if (!stem->HasBeam())
+                beam.AssociateWithUndo(transaction, *stem);
+        }
+        beam.FitToStems(transaction);
     }
 
     CEditTransaction& transaction;
@@ -492,32 +517,56 @@ std::vector<CMidiMeasure*> CompleteWorkList(std::vector<CMidiMeasure*> waiting)
     return work;
 }
 
+/// A chord that was written for a pasted note, with what the note has brought for it.
+struct CopiedChord
+{
+    CDurationChunk* chord;
+    const CopiedNotation::Piece* copy;
+};
+
+std::vector<CopiedChord> FindCopiedChords(const CMidiNote& note, const NotationLinks& links)
+{
+    std::vector<CopiedChord> chords;
+    const CMidiNote& whole = note.GetFirstTiedNote();
+    const auto [first, last] = links.heads.at(&note);
+    if (whole.GetCopiedNotation() == nullptr)
+        return chords;
+    const double start = MeasureNotator::SpanOf(*first->GetStem()).start;
+    const int32_t before = note.GetOriginalAbsoluteTime() - whole.GetOriginalAbsoluteTime();
+    const double quartersBefore = static_cast<double>(before) / note.GetMidi()->GetDivision();
+    const CNoteBaseChunk* head = first;
+    do {
+        const double time = MeasureNotator::SpanOf(*head->GetStem()).start - start;
+        if (const auto* copy = whole.GetCopiedNotation()->FindPieceAt(quartersBefore + time * 4 / rhythm::WholeTime))
+            chords.push_back({head->GetStem(), copy});
+    } while (std::exchange(head, head->GetNextTiedNote()) != last && head != nullptr);
+    return chords;
+}
+
 /// Pasted notes have brought the grace notes of their chord, each the same ones.
 void WriteCopiedGraceNotes(CEditTransaction& transaction, const NotationLinks& links)
 {
     for (const CMidiNote* note : links.writtenNotes) {
-        const CMidiNote& whole = note->GetFirstTiedNote();
-        const auto [first, last] = links.heads.at(note);
-        if (whole.GetCopiedNotation() == nullptr || first->tag != tags::Note) // A tablature has no grace notes.
+        if (links.heads.at(note).first->tag != tags::Note) // A tablature has no grace notes.
             continue;
-        const double start = MeasureNotator::SpanOf(*first->GetStem()).start;
-        const int32_t before = note->GetOriginalAbsoluteTime() - whole.GetOriginalAbsoluteTime();
-        const double quartersBefore = static_cast<double>(before) / note->GetMidi()->GetDivision();
-
         // All are looked for before the first is written, which changes the times of the bar.
-        std::vector<std::pair<const CDurationChunk*, const CopiedGraceNotes*>> chords;
-        const CNoteBaseChunk* head = first;
-        do {
-            const double time = MeasureNotator::SpanOf(*head->GetStem()).start - start;
-            if (const CopiedGraceNotes* graceNotes =
-                    whole.GetCopiedNotation()->FindGraceNotesAt(quartersBefore + time * 4 / rhythm::WholeTime))
-                chords.emplace_back(head->GetStem(), graceNotes);
-        } while (std::exchange(head, head->GetNextTiedNote()) != last && head != nullptr);
-        for (const auto& [chord, graceNotes] : chords) {
-            if (FindGraceNotes(*chord).IsEmpty())
-                WriteGraceNotes(transaction, *graceNotes, *chord);
+        for (const auto& [chord, copy] : FindCopiedChords(*note, links)) {
+            if (copy->graceNotes != nullptr && FindGraceNotes(*chord).IsEmpty())
+                WriteGraceNotes(transaction, *copy->graceNotes, *chord);
         }
     }
+}
+
+std::set<const CDurationChunk*> FindChordsBeamedToNext(const NotationLinks& links)
+{
+    std::set<const CDurationChunk*> beamed;
+    for (const CMidiNote* note : links.writtenNotes) {
+        for (const auto& [chord, copy] : FindCopiedChords(*note, links)) {
+            if (copy->isBeamedToNext)
+                beamed.insert(chord);
+        }
+    }
+    return beamed;
 }
 
 } // namespace
@@ -547,11 +596,12 @@ void ConvertMidiMeasuresToScore(const std::vector<CMidiMeasure*>& measures, CEdi
     }
     for (MeasureRewriter& rewriter : rewriters)
         rewriter.PlaceGraceNotes();
+    const std::set<const CDurationChunk*> beamedToNext = FindChordsBeamedToNext(links);
     WriteCopiedGraceNotes(transaction, links);
     for (MeasureRewriter& rewriter : rewriters)
         rewriter.GetNotator().RememberKeys();
     for (MeasureRewriter& rewriter : rewriters)
-        rewriter.Tidy();
+        rewriter.Tidy(beamedToNext);
     for (MeasureRewriter& rewriter : rewriters)
         rewriter.PutSignsBack();
     for (MeasureRewriter& rewriter : rewriters)
