@@ -199,6 +199,23 @@ TEST_F(MidiViewsTest, ABoxAroundAllTracksTakesTheWordsAlongThatHaveATrackOfTheir
     EXPECT_EQ(Midi().GetCursorTime(), 0);
 }
 
+TEST_F(MidiViewsTest, BarsThatAreBroughtIntoAScoreHaveTheRoomOfTheirMusic)
+{
+    WriteShortScore(Edit(), Bars(), 0,
+                    "16:60 16:62 16:64 16:65 16:60 16:62 16:64 16:65 16:60 16:62 16:64 16:65 4:60 | 1:60");
+    ShowScore();
+    auto& overview = dynamic_cast<CMidiOverView&>(*app->OpenMidiView(*ActiveDocument(), MidiViewKind::Overview));
+    CMidiPart& part = *Midi().GetPart(0);
+    const int32_t barLength = part.GetSystem(0)->GetDuration();
+    const int barCount = Bars().GetSystemCount();
+    part.SelectRange(0, barLength, CMidi::AllChannels);
+    ASSERT_TRUE(overview.CopyPart());
+    ASSERT_TRUE(overview.PasteWithOptions({barLength, 1, 3, MidiClipboard::PasteMode::MakeRoom}));
+    ASSERT_EQ(Bars().GetSystemCount(), barCount + 3);
+    for (int bar = 1; bar <= 3; ++bar)
+        EXPECT_GT(Bars().GetSystem(bar)->GetWidth(), Bars().GetSystem(4)->GetWidth()) << "than one with a single note";
+}
+
 TEST_F(MidiViewsTest, SynchronizedWindowsShowTheSameTime)
 {
     CMidiOverView& overview = OpenMidi(MidiComposer::Band(4, 40));

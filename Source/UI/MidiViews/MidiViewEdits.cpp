@@ -12,17 +12,62 @@
 #include "MIDI/Operations/SingleEventEdits.h"
 #include "MIDI/Transcription/MidiQuantizer.h"
 #include "MIDI/Transcription/MidiWriteBack.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
 #include "UI/MidiViews/MidiView.h"
 
 #include <algorithm>
+#include <optional>
+#include <set>
+#include <vector>
 
 namespace vx {
 
 namespace {
+
+/// Lets an edit bring bars into a score: they get the widths that their music needs, and fill the pages with the
+/// others.
+class RoomForNewBars
+{
+public:
+    RoomForNewBars(CEditTransaction& transaction, CPart& part)
+        : transaction(transaction), bars(part.GetSystemManager()), pages(transaction, part)
+    {
+        pages.TakeTextsOut();
+        for (const auto& bar : bars.GetSystems())
+            former.insert(bar->GetId());
+    }
+
+    void Make()
+    {
+        std::vector<CSystem*> added;
+        for (const auto& bar : bars.GetSystems()) {
+            if (former.count(bar->GetId()) == 0)
+                added.push_back(bar.get());
+        }
+        if (added.empty())
+            return pages.PutTextsBack();
+        for (CSystem* bar : added)
+            SpaceNaturally(transaction, *bar);
+        pages.Run(added);
+    }
+
+private:
+    CEditTransaction& transaction;
+    const CSystemManager& bars;
+    PageRefill pages;
+    std::set<int32_t> former; ///< ids
+};
+
+CMidiPart& PartOf(CMidiPart& part) { return part; }
+CMidiPart& PartOf(CMidiTrack& track) { return track.GetPart(); }
 
 // In these functions the scope is a track or a part.
 
@@ -38,6 +83,9 @@ bool RunClipboardEdit(Scope* scope, TextId name, Change change)
     {
         const EditLevel level(transaction, name);
         scope->SaveSelectionAll(true);
+        std::optional<RoomForNewBars> room;
+        if (CPart* part = PartOf(*scope).GetScorePart(); part != nullptr && name == undo::Paste)
+            room.emplace(transaction, *part);
         if (!change(clipboard, *scope)) {
             transaction.CancelOperation();
             return false;
@@ -46,6 +94,8 @@ bool RunClipboardEdit(Scope* scope, TextId name, Change change)
             ConvertMidiMeasuresToScore(clipboard.GetTouchedMeasures(midi), transaction);
         else
             scope->ReassignInstruments(transaction);
+        if (room)
+            room->Make();
     }
     ShowMidiEdit(midi);
     return true;
