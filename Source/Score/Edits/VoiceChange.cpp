@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
@@ -639,6 +640,20 @@ void ShareNote(CEditTransaction& transaction, CStemChunk& chord, CStemChunk& low
         twin->CreateTieTo(transaction, other, false, !comesFromLower);
 }
 
+/// Each voice shows how it is played, on its own side. An ornament belongs to the highest note, and one bowing is
+/// enough.
+void ShareMarks(CEditTransaction& transaction, CStemChunk& chord, CStemChunk& lower)
+{
+    const StemArticulations& marks = chord.GetArticulations();
+    StemArticulations shared = marks.Turned(false);
+    shared.turn = shared.mordent = shared.invertedMordent = shared.bowing = 0;
+    shared.upperAccidental = shared.lowerAccidental = 0;
+    if (shared.tremoloStrokes == 0 && shared.sforzato == 0 && !shared.HasMarkBelow())
+        return;
+    lower.ChangeStemArticulations(transaction, shared);
+    chord.ChangeStemArticulations(transaction, marks.Turned(true));
+}
+
 CStemChunk& MoveLowerHalf(CEditTransaction& transaction, CStemChunk& chord, int voice)
 {
     if (chord.IsStemDown())
@@ -657,6 +672,7 @@ CStemChunk& MoveLowerHalf(CEditTransaction& transaction, CStemChunk& chord, int 
             twin->CreateTieTo(transaction, note, false, true);
         }
     }
+    ShareMarks(transaction, chord, lower);
     return lower;
 }
 

@@ -787,6 +787,25 @@ TEST_F(ChordsTest, EachVoiceOfDividedChordsHasTheirBeams)
                {"only some", divide({0, 2, 4, 8}), expect({2})}});
 }
 
+TEST_F(ChordsTest, BothVoicesOfADividedChordAreMarkedAsItWas)
+{
+    CheckEach(
+        {{"divided",
+          [&] {
+              CStemChunk& chord = Chord({0, 0, 0}, Half, {1, 6});
+              for (const auto kind : {ArticulationKind::Tremolo3, ArticulationKind::Accent, ArticulationKind::Turn})
+                  chord.ApplyArticulationCommand(edit, kind, false);
+              chord.SplitChord(edit);
+          },
+          [&] {
+              const StemArticulations& upper = Stem({0, 0, 0}, 0).GetArticulations();
+              const StemArticulations& lower = Stem({0, 0, 0}, 1).GetArticulations();
+              EXPECT_TRUE(upper.tremoloStrokes == 3 && lower.tremoloStrokes == 3);
+              EXPECT_TRUE(upper.accent < 0 && lower.accent > 0) << "each on its side";
+              EXPECT_TRUE(upper.turn != 0 && lower.turn == 0);
+          }}});
+}
+
 TEST_F(ChordsTest, BothVoicesOfDividedChordsSingTheSingleNotesAmongThem)
 {
     struct Row
