@@ -374,16 +374,17 @@ TEST_F(TransposeTest, TheOtherNotesOfOrnamentsMoveAlong)
     ASSERT_EQ(heard(0), (std::array{66, 72, 68, 68}));
 
     TransposeOptions options;
-    for (const auto& [keyChange, semitones] : {std::pair(-3, 3), {2, 2}, {5, -1}, {0, 2}}) {
+    for (const auto& [keyChange, semitones] : {std::pair(-3, 3), {2, 2}, {5, -1}, {0, 2}, {0, 1}, {0, 6}, {0, -6}}) {
         const auto wanted = heard(semitones);
         options.changeKind = keyChange == 0 ? TransposeOptions::Pitch : TransposeOptions::Key;
         options.keyChange = keyChange;
         options.semitones = semitones;
+        options.strategy = SpellingStrategy::LinkAccidentals;
         Edit().BeginOperation(undo::Transpose);
         TransposeJob job(Edit(), {&Measure(0, 0)}, options);
         for (const auto& stage : job.GetStages())
             stage();
-        EXPECT_EQ(heard(0), wanted) << keyChange;
+        EXPECT_EQ(heard(0), wanted) << keyChange << " " << semitones;
         Edit().CancelOperation();
     }
 }

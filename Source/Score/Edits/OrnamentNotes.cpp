@@ -49,8 +49,9 @@ void OrnamentNotes::Respell(CEditTransaction& transaction) const
         StemArticulations marks = stem.GetArticulations();
         uint8_t& ofMark = direction > 0 ? marks.upperAccidental : marks.lowerAccidental;
         const uint8_t former = trill != nullptr ? trill->GetAccidental() : ofMark;
-        for (const uint8_t tried : {former, uint8_t(CNoteChunk::NoAccidental), uint8_t(CNoteChunk::Natural),
-                                    uint8_t(CNoteChunk::Sharp), uint8_t(CNoteChunk::Flat)}) {
+        for (const uint8_t tried :
+             {former, uint8_t(CNoteChunk::NoAccidental), uint8_t(CNoteChunk::Natural), uint8_t(CNoteChunk::Sharp),
+              uint8_t(CNoteChunk::Flat), uint8_t(CNoteChunk::DoubleSharp), uint8_t(CNoteChunk::DoubleFlat)}) {
             if (head->ComputeMidiKey(head->GetPosition() + direction, tried) != wantedKey)
                 continue;
             ofMark = tried;
