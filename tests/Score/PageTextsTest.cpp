@@ -17,6 +17,7 @@
 #include "Score/Transposition/TransposeJob.h"
 #include "Score/WithFonts.h"
 
+#include <functional>
 #include <map>
 #include <stdexcept>
 
@@ -1019,6 +1020,37 @@ TEST_F(PagesOfPaper, HaveFurtherVersesBelowTheLastLineWhateverBarsThatHas)
     Part().SetPageSetupWithUndo(building, narrow, true);
     below.PutBack(building);
     EXPECT_NEAR(findDistance(), distance, 2 * StaffSpace);
+}
+
+TEST_F(PagesOfPaper, KeepAQuestionFarBelowTheMusicWhateverHappensToTheBarsAboveIt)
+{
+    BuildPart(2, 8, 12000);
+    for (const auto& bar : Manager().GetSystems())
+        for (const auto& measure : bar->GetMeasures())
+            AddNote(*measure, 0, duration::Whole);
+    Part().pageSetup = LooseLeaves(4 * 12000, 200 * StaffSpace);
+    ASSERT_EQ(Paginate(), "4 4");
+    auto& question = AddChunk<CTextChunk>(Measure(1, 6), 0);
+    question.SetTextData(TextData("Which notes are missing?", 0));
+    question.SetPitch(HeightAt(-40));
+    ScoreClipboard clipboard;
+    Measure(1, 1).SelectMeasure();
+    clipboard.CopySelection(Part(), true, true);
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"replace", [&] { clipboard.PasteMeasures(Measure(1, 6), edit, true); }}, {"delete", [&] {
+                                                                                       Measure(1, 6).SelectMeasure();
+                                                                                       Part().DeleteSelection(edit);
+                                                                                   }}};
+    for (const auto& [name, change] : edits) {
+        const EditLevel step(edit, undo::Paste);
+        change();
+        Paginate();
+        const SystemLine& last = *Part().CollectLines().back();
+        const std::vector<PlacedText> texts = FindPlacedTexts(last.LastStaff(), IsAnyText);
+        ASSERT_EQ(texts.size(), 1U) << name;
+        EXPECT_GT(texts.front().box.top, last.GetStaffLineY(*last.LastStaff()) + 6 * StaffSpace) << name;
+        edit.CancelOperation();
+    }
 }
 
 TEST_F(PagesOfPaper, HaveNoMoreLinesWhenASongGetsSmaller)

@@ -1530,10 +1530,14 @@ static std::vector<const SystemLine*> FindLastLinesOfSongs(const CPart& part)
     return last;
 }
 
-/// Further verses of a song stand below all that is sung in its last line.
-static bool IsVerseBelow(const PlacedText& placed, int32_t endOfWords)
+/// Further verses of a song stand below all that is sung in its last line. So do remarks, or questions for pupils, but
+/// a single line right below the notes rather belongs to these.
+static bool IsVerseBelow(const PlacedText& placed, int32_t endOfWords, const StaffLine& staffLine)
 {
-    return placed.text->GetTextData().lines.size() > 1 && placed.box.top >= endOfWords && !BelongsToPage(*placed.text);
+    constexpr int FarFromNotes = 6; // staff spaces
+    const bool isLong = placed.text->GetTextData().lines.size() > 1;
+    const int32_t top = endOfWords + (isLong ? 0 : FarFromNotes * staffLine.GetStaffSpace());
+    return placed.box.top >= top && !BelongsToPage(*placed.text);
 }
 
 bool HasVersesBelow(const SystemLine& line)
@@ -1566,7 +1570,7 @@ void MakeRoomForVerses(CEditTransaction& transaction, const CTextChunk& text)
             StaffLine& staffLine = *FindStaffOfFoot(*line);
             const int32_t end = FindEndOfWords(staffLine);
             for (const PlacedText& placed : FindPlacedTexts(&staffLine, IsAnyText)) {
-                if (placed.text == &text && IsVerseBelow(placed, end))
+                if (placed.text == &text && IsVerseBelow(placed, end, staffLine))
                     return MakeRoomBelow(transaction, staffLine, placed.box.bottom);
             }
         }
@@ -1597,7 +1601,7 @@ void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part)
                     break;
             }
             for (const PlacedText& placed : FindPlacedTexts(&staffLine, IsAnyText)) {
-                if (!IsVerseBelow(placed, end))
+                if (!IsVerseBelow(placed, end, staffLine))
                     continue;
                 const PlaceInWidth place = FindPlaceInWidth(placed.box, line->GetPage().GetFormat());
                 song.verses.push_back(

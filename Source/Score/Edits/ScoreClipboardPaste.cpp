@@ -17,6 +17,7 @@
 #include "Score/Edits/LoudnessHandover.h"
 #include "Score/Edits/MergePlan.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScoreClipboard.h"
@@ -624,6 +625,9 @@ void ScoreClipboard::PasteStaves(
     const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff) const
 {
     const EditLevel level(transaction, undo::Paste);
+    VersesBelowSongs verses; // They hang on bars whose music may be replaced.
+    if (replace)
+        verses = VersesBelowSongs(transaction, clicked.GetStaff().GetPart());
     std::optional<PageRefill> pages;
     MakeRoomForBars(transaction, clicked, std::max(reach.needed, 1), respaces ? &pages : nullptr);
     const int barCount = reach.most;
@@ -691,6 +695,7 @@ void ScoreClipboard::PasteStaves(
     DropEndsOfHairpins(transaction, *bars.GetPart().GetScore(), cutLines, context);
     if (respaces)
         SpacePastedBars(transaction, clicked.GetStaff().GetPart(), first, std::min(first + barCount, end));
+    verses.PutBack(transaction);
     tables.DropUnusedTextStyles();
     if (pages)
         pages->Run();
