@@ -2582,6 +2582,24 @@ TEST_F(MusicXml, SignsAreWrittenAsTheyLook)
     }
 }
 
+/// Other programs show the beam of unseen notes when these have room, and the number of their tuplet.
+TEST_F(MusicXml, NothingIsSeenOfATripletThatIsHidden)
+{
+    const Text ratio = Tag("time-modification", Tag("actual-notes", 3) + Tag("normal-notes", 2));
+    Text triplet;
+    for (const char* beam : {"begin", "continue", "end"}) {
+        const Text tuplet = Text(beam) == "begin" ? "start" : "stop";
+        triplet += Note("C5", 2, "eighth",
+                        ratio + Beam(beam) +
+                            (Text(beam) == "continue" ? Text() : Notations("<tuplet type='" + tuplet + "'/>")))
+                       .insert(5, " print-object='no'");
+    }
+    ASSERT_TRUE(Import(Score({{Start(6) + triplet + Note("C5", 18, "half", Tag("dot"))}})));
+    const QString file = QString::fromStdString(Export());
+    EXPECT_EQ(file.count(QLatin1String("<note print-object=\"no\" print-spacing=\"no\">")), 3);
+    EXPECT_EQ(file.count(QLatin1String("show-number=\"none\"")), 1);
+}
+
 TEST_F(MusicXml, ABreathIsNotWrittenAtTheBarBeforeWhenItsNoteIsDeleted)
 {
     const Text quarter = Note("C5", 1, "quarter");

@@ -23,6 +23,7 @@
 #include "Score/ScoreDocument.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 
 namespace vx {
@@ -201,14 +202,17 @@ void MusicXMLExporter::WriteTuplet(const CTupletChunkData& tuplet, const CDurati
         xml.EndElement();
     };
 
+    const auto& covered = tuplet.GetCovered();
+    const bool isHidden =
+        tuplet.IsHidden() || std::all_of(covered.begin(), covered.end(), std::mem_fn(&CDurationChunk::IsHidden));
     const bool showsBothNumbers = tuplet.GetText().ToQString().contains(QLatin1Char(':'));
     const bool showsBrackets = score.GetDocument().GetPageInt(setting::TupletBracket) != setting::NoBracket;
     if (const int number = tuplet.GetCovered().front() == &chunk ? current.tuplets.Allocate(tuplet.GetId()) : 0) {
         xml.Open("tuplet", {{"type", "start"},
                             {"number", number},
                             {"placement", tuplet.IsBelow() ? "below" : "above"},
-                            {"bracket", tuplet.IsHidden() || !showsBrackets ? "no" : "yes"},
-                            {"show-number", tuplet.IsHidden()  ? "none"
+                            {"bracket", isHidden || !showsBrackets ? "no" : "yes"},
+                            {"show-number", isHidden           ? "none"
                                             : showsBothNumbers ? "both"
                                                                : nullptr}});
         // When its notes cannot be divided evenly, it has only its numbers.

@@ -191,11 +191,12 @@ void MusicXMLExporter::WriteStemNotes(const CDurationChunk& stem, int64_t length
 
     const CVerticalEventChunk& event = *stem.GetVerticalEvent();
     const bool hasSlash = !stem.HasBeam() && event.GetGraceKind() != CVerticalEventChunk::Appoggiatura;
-    // Other programs show the stem of an unseen note.
+    // Other programs show the stem of an unseen note, and its beam and the number of its tuplet unless it has no room.
+    const char* const unseen = stem.IsHidden() ? "no" : nullptr;
     const bool hasStem = chord != nullptr && stem.GetDurationCode() > duration::Whole && !stem.IsHidden();
     for (const CNoteBaseChunk* note = stem.GetFirstNote(); note != nullptr; note = stem.GetNextNote(note)) {
         const bool first = note == stem.GetFirstNote();
-        xml.Open("note", {{"print-object", stem.IsHidden() ? "no" : nullptr}});
+        xml.Open("note", {{"print-object", unseen}, {"print-spacing", unseen}});
         if (length == 0)
             xml.WriteEmptyElement("grace", {{"slash", hasSlash ? "yes" : "no"}});
         if (!first)
