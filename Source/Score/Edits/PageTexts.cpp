@@ -1547,7 +1547,7 @@ bool HasVersesBelow(const SystemLine& line)
     const StaffLine& staffLine = *FindStaffOfFoot(line);
     const std::vector<PlacedText> texts = FindPlacedTexts(&staffLine, IsAnyText);
     return !texts.empty() && std::any_of(texts.begin(), texts.end(), [&](const PlacedText& placed) {
-        return IsVerseBelow(placed, FindEndOfWords(staffLine));
+        return IsVerseBelow(placed, FindEndOfWords(staffLine), staffLine);
     });
 }
 
