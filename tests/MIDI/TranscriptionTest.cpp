@@ -12,6 +12,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Edits/MeasureBeaming.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/ShortScore.h"
 #include "Score/WithFonts.h"
 
@@ -276,6 +277,23 @@ TEST_F(Transcription, NeedsNoMoreThanAFewTicksInAQuarter)
 {
     const MidiBytes file = MidiComposer(1, 4).Track().Track().Note(0, 3, 60).Note(3, 13, 62).Finish();
     EXPECT_EQ(ListShortScore(Transcribed(file, WithGrid(Options::Finest)).Manager(), 0), "8.:60 16:62~ 2.:62");
+}
+
+TEST_F(Transcription, ALineHasFewerBarsWhereTheirNotesHaveNoRoom)
+{
+    const auto countBarsOfFirstLine = [](int noteLength) {
+        MidiComposer file(1, 480);
+        file.Track().Track();
+        for (int time = 0; time < 6 * 1920; time += noteLength)
+            file.Note(time, noteLength, 60 + time / noteLength % 7);
+        Options options;
+        options.startGrid = options.secondGrid = Options::ThirtySecond;
+        Transcribed made(file.Finish(), options);
+        const CSystem& first = *made.Manager().GetFirstSystem();
+        return made.Manager().GetPart().FindSystemLineOfBar(first)->GetColumns().size();
+    };
+    EXPECT_EQ(countBarsOfFirstLine(480), size_t(Options().barsPerLine));
+    EXPECT_EQ(countBarsOfFirstLine(60), 1u);
 }
 
 TEST_F(Transcription, EndsWithTheMusicUnlessTheFileGoesOnToABarline)

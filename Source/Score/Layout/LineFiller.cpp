@@ -152,8 +152,12 @@ void LineFiller::Run(size_t barsPerLine, const std::vector<size_t>& lineCounts)
         do
             ++end;
         while (end < bars.size() && !bars[end].bar->HasForcedBreak());
-        for (; barsPerLine > 0 && first < end; first += barsPerLine)
-            FillLine(first, std::min(first + barsPerLine, end), lineWidth);
+        while (barsPerLine > 0 && first < end) {
+            size_t next = std::min(first + barsPerLine, end);
+            while (next > first + 1 && FindFullness({next - first}, first) > 1)
+                --next;
+            FillLine(std::exchange(first, next), next, lineWidth);
+        }
         if (barsPerLine == 0) {
             if (keptLines.empty())
                 DropUnfitLines(first, end);

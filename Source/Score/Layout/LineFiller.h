@@ -32,8 +32,8 @@ public:
     /// the same room as before, unless the staves have another size now.
     void Renew();
 
-    /// With barsPerLine above 0 each line has so many bars. Else each passage, which ends at a forced break, takes as
-    /// many lines as are given for it, or without a number those that it needs.
+    /// With barsPerLine above 0 each line has so many bars, or as many of them as have room. Else each passage, which
+    /// ends at a forced break, takes as many lines as are given for it, or without a number those that it needs.
     void Run(size_t barsPerLine, const std::vector<size_t>& lineCounts);
     /// Gives the bars these lines from now on, of which the ends are given. Returns false when many of them would be
     /// too full, or nearly empty.
