@@ -939,6 +939,10 @@ TEST_F(MusicXml, TheTitleThatAFilePrintsIsRight)
          Tag("identification", Tag("creator", "Anna Weber")) + credit("", 24, 1900, "Waltz") +
              credit("", 12, 1850, "Anna Weber"),
          "Waltz|Anna Weber|", ""},
+        {"an engraver, who is no poet",
+         Tag("movement-title", "Rain") + Tag("identification", Tag("creator type='engraver'", "Max Engel") +
+                                                                   Tag("creator type='poet'", "Eva Weber")),
+         "Rain|Eva Weber|Max Engel|", ""},
         {"a form that nobody has filled in", Tag("identification", Tag("rights", "Copyright ©")), "|", ""},
         {"a credit that is no title", credit("", 12, 1900, "© 2004 Anna Weber"), "|© 2004 Anna Weber|",
          "© 2004 Anna Weber"},

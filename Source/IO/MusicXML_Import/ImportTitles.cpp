@@ -455,11 +455,14 @@ private:
     void AddPerson(const std::string& text, std::string_view role = {})
     {
         constexpr size_t LongestName = 45, LongestFirstName = 70, MostNames = 2;
+        constexpr std::string_view MakersOfFiles[] = {"encoder", "editor", "engraver", "transcriber", "copyist"};
+        const bool madeFile =
+            std::find(std::begin(MakersOfFiles), std::end(MakersOfFiles), role) != std::end(MakersOfFiles);
         const auto count = std::count_if(texts.begin(), texts.end(), [](const NamedText& other) {
             return other.place == FirstPageText::BesideComposer;
         });
         const bool hasRoom = text.size() <= (count == 0 ? LongestFirstName : LongestName) &&
-                             static_cast<size_t>(count) < MostNames && role != "encoder" && role != "editor";
+                             static_cast<size_t>(count) < MostNames && !madeFile;
         texts.push_back({text, hasRoom ? FirstPageText::BesideComposer : FirstPageText::Foot});
     }
 
