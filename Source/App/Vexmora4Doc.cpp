@@ -170,6 +170,7 @@ bool CVexmora4Doc::NewScore(bool isDrumPattern)
     BecomeScoreDocument();
     PutToolAway();
     ResetEditingOptions();
+    isForDrumPattern = isDrumPattern;
     if (isDrumPattern)
         Palette().SetModeBits(0, editmode::AutoBeaming);
     return true;

@@ -146,7 +146,8 @@ private:
 
     CDrumData drumPattern; ///< The one that it was made from, or last saved as.
     bool isScore = false;
-    bool isRetrieved = false; ///< It was read from an autosave file.
+    bool isForDrumPattern = false; ///< Notes beam themselves until it is closed, whatever the user has chosen.
+    bool isRetrieved = false;      ///< It was read from an autosave file.
     AutosaveOrigin retrievedFrom;
     bool isClosing = false;
     int busyCount = 0;

@@ -21,6 +21,7 @@
 #include "UI/Dialogs/WholeScore/InstrumentTemplatesDialog.h"
 #include "UI/Jukebox/Jukebox.h"
 #include "UI/MidiViews/MidiView.h"
+#include "UI/Palettes/PaletteManager.h"
 #include "UI/Ribbon/BlueTabBar.h"
 #include "UI/Ribbon/RibbonPages.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -129,6 +130,8 @@ void CVexmora4Doc::OnCloseDocument()
         OnPlaybackRewind();
     if (PlaybackWindows* windows = PlaybackWindows::Find())
         windows->Forget(*this);
+    if (isForDrumPattern)
+        Palette().RestoreAutoBeaming();
     isClosing = true;
     CDocument::OnCloseDocument(); // may delete this
     if (TheApp().GetFrame() != nullptr && TheApp().CountDocuments(window_kind::Score) == 0)

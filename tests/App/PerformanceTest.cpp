@@ -15,6 +15,7 @@
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "UI/Palettes/PaletteManager.h"
 
 #include <QInputDialog>
 #include <QListWidget>
@@ -155,6 +156,8 @@ TEST_F(PerformanceTest, APatternIsMadeFromTheScoresOwnDrums)
     ActiveDocument()->OnCloseDocument();
     Settle();
 
+    app->SetBool(app_setting::BeamsAutomatically, false);
+    Palette().RestoreAutoBeaming();
     replies = {Click("btnNewPattern")};
     Run(commands::AutomaticDrumTrack);
     EXPECT_TRUE(ActiveDocument()->GetScore().GetParts().front()->GetSystemManager().GetStaff(0)->IsPercussion());
@@ -166,6 +169,7 @@ TEST_F(PerformanceTest, APatternIsMadeFromTheScoresOwnDrums)
         Settle();
         EXPECT_EQ(ActiveDocument() != score, isKept);
         EXPECT_TRUE(!isKept || cancel.isVisible());
+        EXPECT_EQ(Palette().HasMode(editmode::AutoBeaming), isKept) << "other scores are written as before";
     }
 }
 
