@@ -231,6 +231,17 @@ TEST_F(Transcription, NotesThatAreLetGoEarlyAreWrittenWithoutRests)
     }
 }
 
+TEST_F(Transcription, ALongNoteThatIsLetGoEarlyLastsBesideTheNotesOfAnotherVoice)
+{
+    const std::string music = "4:72 4:74 4:76 8.:77 16:79 & 1:48 | 2:76 4:74 8:72 8:71 & 2.:43 4:55";
+    Compose(music);
+    MidiComposer file;
+    file.Track().Track();
+    for (const auto& [start, key, length] : SoundsOf(midi))
+        file.Note(start, length * 9 / 10, key);
+    EXPECT_EQ(ListShortScore(Transcribed(file.Finish(), WithGrid(Options::Sixteenth, 1)).Manager(), 0), music);
+}
+
 TEST_F(Transcription, GraceNotesLeaveTheMelodyAsItIsWritten)
 {
     MidiComposer file(1, 480);

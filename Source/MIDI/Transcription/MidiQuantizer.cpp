@@ -353,8 +353,10 @@ static int FindWeakness(const CMidiPart& part, int32_t time, int32_t grid)
     return weakness;
 }
 
-/// Returns the end that a note was meant to have which was let go at this one. The next note begins no earlier.
-static int32_t FindWrittenEnd(const CMidiPart& part, int32_t start, int32_t end, int32_t next, int32_t grid)
+/// Returns the end that a note was meant to have which was let go at this one, before the next one begins. That may be
+/// of another voice: then the note can last longer.
+static int32_t FindWrittenEnd(const CMidiPart& part, int32_t start, int32_t end, int32_t next, int32_t grid,
+                              bool endsWithNext)
 {
     constexpr double LeastPart = 0.78; // of the written length
     const int32_t latitude = grid / 6; // So near to the grid it ends there.
@@ -365,8 +367,8 @@ static int32_t FindWrittenEnd(const CMidiPart& part, int32_t start, int32_t end,
     int32_t written = next <= latest ? next : end;
     int least = next <= latest ? FindWeakness(part, next, grid) : INT_MAX;
     // The line below counts, too, for whoever holds a note too long.
-    for (int32_t line = end - aboveLine + (aboveLine <= grid / 4 ? 0 : grid); line <= std::min<double>(latest, next);
-         line += grid) {
+    const double last = endsWithNext ? std::min<double>(latest, next) : latest;
+    for (int32_t line = end - aboveLine + (aboveLine <= grid / 4 ? 0 : grid); line <= last; line += grid) {
         if (const int weakness = FindWeakness(part, line, grid); line > start && weakness < least) {
             least = weakness;
             written = line;
@@ -375,7 +377,7 @@ static int32_t FindWrittenEnd(const CMidiPart& part, int32_t start, int32_t end,
     return written;
 }
 
-void MidiQuantizer::LengthenReleasedNotes(CMidiTrack& track, int32_t grid) const
+void MidiQuantizer::LengthenReleasedNotes(CMidiTrack& track, int32_t grid, bool hasSeveralVoices) const
 {
     std::vector<CMidiNote*> notes;
     std::set<int32_t> starts = {INT_MAX};
@@ -387,7 +389,8 @@ void MidiQuantizer::LengthenReleasedNotes(CMidiTrack& track, int32_t grid) const
     }
     for (CMidiNote* note : notes) {
         const int32_t start = note->GetOriginalAbsoluteTime(), end = start + LengthOf(*note);
-        const int32_t written = FindWrittenEnd(track.GetPart(), start, end, *starts.lower_bound(end), grid);
+        const int32_t written =
+            FindWrittenEnd(track.GetPart(), start, end, *starts.lower_bound(end), grid, !hasSeveralVoices);
         if (written != end)
             Place(*note, start, written - start);
     }

@@ -54,7 +54,7 @@ public:
 
     /// Players let notes go a little before their written end, and sequencers do at nine tenths of them or less. Lets
     /// such notes last until the next one begins, or until the strongest time of the bar that they can have meant.
-    void LengthenReleasedNotes(CMidiTrack& track, int32_t grid) const;
+    void LengthenReleasedNotes(CMidiTrack& track, int32_t grid, bool hasSeveralVoices) const;
 
     /// Takes out what the grid has no room for because another note follows on it at once: grace notes, alone or in
     /// small groups. The note before them gets their time back. It can't be undone.

@@ -452,7 +452,7 @@ MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConver
             quantizer.TakeOutGraceNotes(*track, quantizer.chordGrid);
         quantizer.EndSlurredNotes(*track, options.highestVoice > 0);
         if (hasGridOfHalves && options.method == MidiConversionOptions::QuantizeEnds)
-            quantizer.LengthenReleasedNotes(*track, quantizer.chordGrid);
+            quantizer.LengthenReleasedNotes(*track, quantizer.chordGrid, options.highestVoice > 0);
     }
     if (options.method == MidiConversionOptions::QuantizeDurations)
         quantizer.QuantizeDurations(midi, startGrid, secondGrid);
