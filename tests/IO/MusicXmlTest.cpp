@@ -644,6 +644,22 @@ TEST_F(MusicXml, JumpsAreFollowed)
     }
 }
 
+TEST_F(MusicXml, WordsThatLeadBackMayBeginABarEarlierAlsoAtALowerPart)
+{
+    const Text bar = Note("C5", 2, "half");
+    const auto words = [](const char* text) { return Direction(Tag("words", text)); };
+    ASSERT_TRUE(
+        Import(Score({{Start(1) + bar + words("Fine"), bar, bar}, {Start(1) + bar, bar, bar + words("M.D.C.")}})));
+    CMeasureChunk& text = *Manager().GetSystem(2)->GetMeasure(1)->FindChunkByTag(tags::Text);
+    text.MoveToMeasure(document->GetTransaction(), *Manager().GetSystem(1)->GetMeasure(1), MeasureWidth / 2);
+    for (const char* when : {"moved", "read again"}) {
+        PlayOrder order;
+        Manager().GetPart().BuildPlayOrder(order);
+        EXPECT_EQ(order.GetEntries().size(), 4u) << when;
+        ASSERT_TRUE(Import(Export()));
+    }
+}
+
 TEST_F(MusicXml, WhatStandsOverAllPlayersIsWrittenOnce)
 {
     const Measures part = {Tag("barline location='left'", Tag("ending number='1' type='start'")) + Start(1) +

@@ -301,14 +301,15 @@ void MusicXMLExporter::WriteEnding(uint32_t numbers, const char* type)
 }
 
 /// A hidden one has words of its own, such as "M.D.C.", or is only heard. Others would show each jump at every part, so
-/// the first one has them all.
+/// the first one has them all but for such words, which stay in theirs.
 void MusicXMLExporter::WriteJump(const CBarlineChunk& barline, int32_t kind, const char* sign, const char* words)
 {
     const CJumpChunk* jump = barline.FindJumpByKind(static_cast<CJumpChunk::Kind>(kind));
-    if (!current.isFirst || jump == nullptr)
+    const CTextChunk* text = FindWordsOfJump(barline, kind);
+    if (jump == nullptr || (!current.isFirst && text == nullptr))
         return;
     const CVXXmlWriter::Attributes sound = {{NameOf(JumpSounds, kind), "yes"}};
-    if (const CTextChunk* text = FindWordsOfJump(barline, kind)) {
+    if (text != nullptr) {
         int32_t distance = text->GetLinearX();
         for (const CSystem* bar = &text->GetMeasure()->GetSystem(); bar != barline.GetFollowingBar();
              bar = bar->GetNextSystem())
@@ -354,7 +355,7 @@ bool MusicXMLExporter::IsWrittenWithJump(const CTextChunk& text) const
     for (const CSystem* bar = &text.GetMeasure()->GetSystem(); kind != CJumpChunk::None && bar != nullptr;
          bar = bar->GetNextSystem()) {
         if (bar->GetEndBarline()->FindJumpByKind(static_cast<CJumpChunk::Kind>(kind)) != nullptr)
-            return current.isFirst && FindWordsOfJump(*bar->GetEndBarline(), kind) == &text;
+            return FindWordsOfJump(*bar->GetEndBarline(), kind) == &text;
     }
     return false;
 }
