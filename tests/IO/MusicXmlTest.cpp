@@ -18,6 +18,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
@@ -1398,6 +1399,28 @@ TEST_F(MusicXml, ABracketWithoutFurtherWordsJoinsBarlines)
     file.insert(file.find("<score-part "), Tag("part-group type='start'", Tag("group-symbol", "bracket")));
     ASSERT_TRUE(Import(file.insert(file.find("</part-list>"), Tag("part-group type='stop'"))));
     EXPECT_TRUE(AreInOneGroup(*Manager().GetStaff(0), *Manager().GetStaff(1), bracketing::Barlines));
+}
+
+TEST_F(MusicXml, BothHandsOfAPianoStayAsLoudUnderADynamicBelowThem)
+{
+    const Text upper = Note("C5", 2, "half", Tag("staff", 1)), lower = Note("C3", 2, "half", Tag("staff", 2), 5);
+    ASSERT_TRUE(Import(Score(
+        {{Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + upper + Backup(2) + lower}})));
+    CEditTransaction& transaction = document->GetTransaction();
+    for (const int staff : {0, 1}) {
+        CDynaSymbolChunk& mark =
+            InsertDynamic(transaction, *Manager().GetStaff(staff)->GetMeasure(0), CDynaSymbolChunk::Pp, 1000);
+        mark.SetPitchWithUndo(transaction, HeightAt(-3));
+        mark.SetHiddenWithUndo(transaction, staff == 0);
+    }
+    const auto loudness = [&](int staff) {
+        return Manager().GetStaff(staff)->GetMeasure(0)->CollectVerticalEvents().at(0)->AveragePlayedVelocity();
+    };
+    const int quiet = loudness(0);
+    ASSERT_EQ(loudness(1), quiet);
+    ASSERT_TRUE(Import(Export()));
+    EXPECT_NEAR(loudness(0), quiet, 1);
+    EXPECT_NEAR(loudness(1), quiet, 1);
 }
 
 TEST_F(MusicXml, TwoPlayersUnderABraceAreTwoParts)

@@ -169,7 +169,7 @@ void MusicXMLExporter::WriteHiddenSign(const CMeasureChunk& chunk)
     else if (chunk.tag == tags::Dynamic) {
         const auto& mark = static_cast<const CDynaSymbolChunk&>(chunk);
         const CDynaSymbolChunk* twin = FindLinkedDynamic(mark);
-        if (twin == nullptr || twin->IsHidden())
+        if (twin == nullptr || twin->IsHidden() || FindOtherHandOf(*twin) != mark.GetMeasure())
             WriteSound("dynamics", PercentOfForte(mark.GetVolume()));
     }
 }

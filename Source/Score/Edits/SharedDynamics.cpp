@@ -82,11 +82,19 @@ CMeasure* FindGrandStaffPartner(const CMeasure& measure)
     return next != braced.end() && isPair(measure, **next) ? *next : nullptr;
 }
 
-void ShareDynamicWithPartner(CEditTransaction& transaction, const CDynaSymbolChunk& mark)
+CMeasure* FindOtherHandOf(const CDynaSymbolChunk& mark)
 {
     const bool standsHigh = mark.GetPitch() >= HeightAt(4);
     CMeasure* partner = FindGrandStaffPartner(*mark.GetMeasure());
-    if (partner == nullptr || standsHigh != (partner->GetStaff().GetIndex() < mark.GetStaff()->GetIndex()))
+    const bool standsBetween =
+        partner != nullptr && standsHigh == (partner->GetStaff().GetIndex() < mark.GetStaff()->GetIndex());
+    return standsBetween ? partner : nullptr;
+}
+
+void ShareDynamicWithPartner(CEditTransaction& transaction, const CDynaSymbolChunk& mark)
+{
+    CMeasure* partner = FindOtherHandOf(mark);
+    if (partner == nullptr)
         return;
     CDynaSymbolChunk& twin = InsertDynamic(transaction, *partner, mark.GetKind(), mark.GetPosition());
     twin.SetPitchWithUndo(transaction, mark.GetPitch());

@@ -17,7 +17,10 @@ class CScoreObject;
 /// clef comes below another one.
 CMeasure* FindGrandStaffPartner(const CMeasure& measure);
 
-/// Only a mark that stands between the two staves gets a twin.
+/// Returns the measure of the other hand for a mark that stands between the two staves, and so concerns both; else
+/// null.
+CMeasure* FindOtherHandOf(const CDynaSymbolChunk& mark);
+/// Only such a mark gets a twin.
 void ShareDynamicWithPartner(CEditTransaction& transaction, const CDynaSymbolChunk& mark);
 void ShareSpannerWithPartner(CEditTransaction& transaction, const CRelativeDynamicChunkData& hairpinOrWord);
 
