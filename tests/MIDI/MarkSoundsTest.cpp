@@ -353,6 +353,23 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsTemposAndVelocities)
     EXPECT_EQ(Values(1, status::ControlChange), "0:84 120:39 240:84 480:84 600:84 840:84");
 }
 
+TEST_F(MarkSoundsTest, OfHairpinsOverTheSameNotesTheLastOneInTheFileCounts)
+{
+    std::vector<CLongChunkData*> lines;
+    {
+        const EditLevel step(edit, undo::Properties);
+        for (const int32_t permill : {1400, 600}) {
+            lines.push_back(&Span(tags::Hairpin, 0, 2, 1));
+            static_cast<CRelativeDynamicChunkData*>(lines.back())->ChangePermillsWithUndo(edit, 1000, permill);
+        }
+    }
+    const std::string before = Values(1, status::NoteOn);
+    CStaff& staff = Measure(0, 0).GetStaff();
+    staff.AddLongChunkData(staff.RemoveLongChunkData(*lines.back()), 0);
+    midi.RerenderAll();
+    EXPECT_NE(Values(1, status::NoteOn), before) << "Opened again, they have ids in their new order.";
+}
+
 TEST_F(MarkSoundsTest, AMarkCountsFromTheNoteAtWhoseHeadItStands)
 {
     const int32_t left = Stem(1).GetPosition();

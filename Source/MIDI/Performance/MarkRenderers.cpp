@@ -20,11 +20,13 @@
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
+#include "Score/Staff.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
 #include <map>
+#include <vector>
 
 namespace vx {
 
@@ -264,12 +266,22 @@ private:
     }
 
     // A measure of rests gets a group too: its length counts for the others.
+    /// Of several over the same notes the last one counts. That goes by their order in the file, and not by their ids,
+    /// which are new when it is opened.
     void AddCrescendos()
     {
-        for (const CLongChunk* piece : measure.GetScoreMeasure()->GetPieces()) {
+        const CMeasure& source = *measure.GetScoreMeasure();
+        std::vector<const CRelativeDynamicChunkData*> lines;
+        for (const CLongChunk* piece : source.GetPieces()) {
             if (const auto* line = dynamic_cast<const CRelativeDynamicChunkData*>(&piece->GetData()))
-                ofSpanners[line] = &Make<CMidiCrescendo>(*line);
+                lines.push_back(line);
         }
+        if (lines.size() > 1)
+            std::sort(lines.begin(), lines.end(), [&](const auto* a, const auto* b) {
+                return source.GetStaff().GetIndexOf(*a) < source.GetStaff().GetIndexOf(*b);
+            });
+        for (const CRelativeDynamicChunkData* line : lines)
+            ofSpanners[line] = &Make<CMidiCrescendo>(*line);
     }
 
     /// A mark that is no louder than what comes before it, as every recognised one, means its own chord alone.
