@@ -11,6 +11,7 @@
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Edits/MeasureBeaming.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/SharedDynamics.h"
@@ -1044,6 +1045,31 @@ TEST_F(MergeTest, ADynamicOfBothHandsStaysWithTheOneThatRestsWhereItStands)
                         Measure(1, 2).GetDynamicAt(*Measure(1, 2).CollectVerticalEvents().front());
                     ASSERT_NE(mark, nullptr);
                     EXPECT_TRUE(mark->GetVolume() == loud && !mark->IsHidden());
+                }}});
+}
+
+TEST_F(MergeTest, AHairpinOfBothHandsEndsForBothWhereItsLastBarsAreDeleted)
+{
+    using bracketing::Brace;
+    Staff(0).SetBracketing(Brace.member | Brace.starts);
+    Staff(1).SetBracketing(Brace.member | Brace.ends);
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60");
+    WriteShortScore(edit, Manager(), 1, "1:40 | 1:40 | 1:40");
+    auto& hairpin = static_cast<CRelativeDynamicChunkData&>(*CLongChunkData::CreateWithUndo(
+        edit, tags::Hairpin, CRelativeDynamicChunkData::Crescendo, {&Measure(0, 0), 0}, {&Measure(0, 2), 20000}));
+    ShareSpannerWithPartner(edit, hairpin);
+    score.RelayoutParts();
+    ASSERT_NE(Measure(1, 2).FindPiece(tags::Hairpin), nullptr);
+    CheckEach({{"the last two bars go",
+                [&] {
+                    for (const int bar : {1, 2})
+                        for (const int staff : {0, 1})
+                            Measure(staff, bar).SelectMeasure();
+                    Part().DeleteSelection(edit);
+                },
+                [&] {
+                    for (const int staff : {0, 1})
+                        EXPECT_NE(Measure(staff, 0).FindPiece(tags::Hairpin), nullptr) << staff;
                 }}});
 }
 

@@ -370,12 +370,15 @@ void CMeasure::ClearAndHideWithUndo(CEditTransaction& transaction)
 }
 
 /// A dynamic that the other hand shares would be heard there without being seen. Where only one of them loses its
-/// music, the other one still needs to read it, if only behind a rest.
+/// music, the other one still needs to read it, if only behind a rest. Where both do, each measure takes its own along,
+/// and lines that reach beyond it get shorter in both hands.
 static void SettleHiddenTwins(CEditTransaction& transaction, const CMeasure& measure)
 {
     const bool isCleared = measure.IsMeasureSelected();
     const CMeasure* otherHand = isCleared ? FindGrandStaffPartner(measure) : nullptr;
-    const bool stays = otherHand != nullptr && !otherHand->IsMeasureSelected();
+    if (otherHand != nullptr && otherHand->IsMeasureSelected())
+        return;
+    const bool stays = otherHand != nullptr;
     const bool goesOn = stays && otherHand->CountVerticalEvents() > 0 && otherHand->GetWholeMeasureRest() == nullptr;
     std::vector<const CMeasure*> behindRest;
     if (stays && !goesOn && otherHand->GetNextSystemMeasure() != nullptr)
@@ -388,7 +391,8 @@ static void SettleHiddenTwins(CEditTransaction& transaction, const CMeasure& mea
     }
     for (const CLongChunk* piece : measure.GetPieces()) {
         const bool endsHere = piece->IsFirstPiece() || piece->IsLastPiece();
-        if (!piece->IsHidden() && (piece->IsSelected() || (isCleared && endsHere)))
+        const bool staysShorter = !goesOn && !(piece->IsFirstPiece() && piece->IsLastPiece());
+        if (!piece->IsHidden() && (piece->IsSelected() || (isCleared && endsHere && !staysShorter)))
             settle(HiddenTwin(*piece));
     }
     loudness.RestoreAndShow(transaction);
