@@ -1897,13 +1897,15 @@ TEST_F(ScoreStructure, MovementsOfOnePlayerMakeOnePartWithItsLongRests)
     EXPECT_FALSE(bars.GetSystem(3)->GetTimeSignature()->ShowsAtSystemEnd());
 }
 
-TEST_F(ScoreStructure, SongsOnPagesOfTheirOwnKeepTheirCopyright)
+TEST_F(ScoreStructure, SongsOnPagesOfTheirOwnKeepTheirCopyrightAndItsSize)
 {
     for (const char* title : {"I", "II"}) {
         CSystemManager& bars = AddSource(title, 1, {{"Voice", "1:72"}});
         CEditTransaction edit(*sources.back(), nullptr);
+        tagETextStyle& small = sources.back()->GetScore().textStyles.styles.emplace_back();
+        small.font.height = sources.size() == 1 ? -8 : -7;
         CTextChunk& text = *CTextChunk::Insert(edit, *bars.GetStaff(0)->GetMeasure(0), 0);
-        text.SetTextData(TextData(CString("Copyright ") + title, 0));
+        text.SetTextData(TextData(CString("Copyright ") + title, CETextStyleMgr::FirstOwnStyle));
         text.SetPitch(HeightAt(-320));
     }
     Read();
@@ -1911,11 +1913,53 @@ TEST_F(ScoreStructure, SongsOnPagesOfTheirOwnKeepTheirCopyright)
     layout.MergeSelected();
     Build();
     std::string texts;
-    for (const auto& song : built[0].document->GetScore().GetParts())
+    const CScore& score = built[0].document->GetScore();
+    for (const auto& song : score.GetParts())
         for (const auto& chunk : song->GetSystemManager().GetFirstSystem()->GetMeasure(0)->GetChunks())
             if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
-                texts += QString::fromStdU32String(text->GetTextData().GetLine(0)).toStdString() + ", ";
-    EXPECT_EQ(texts, "Copyright I, Copyright II, ");
+                texts += QString::fromStdU32String(text->GetTextData().GetLine(0)).toStdString() + " " +
+                         std::to_string(score.textStyles.GetStyle(text->GetTextData().styleIndex).font.height) + ", ";
+    EXPECT_EQ(texts, "Copyright I -8, Copyright II -7, ");
+}
+
+/// The program has spread them over the height of their page, or moved them together, so that one more fits there.
+TEST_F(ScoreStructure, LinesOfAScoreKeepTheirDistances)
+{
+    constexpr int32_t Gaps[] = {0, -300, 900};
+    CSystemManager& bars = AddSource("Song", 12, {{"Voice", "4:72 4:74 4:76 4:77"}});
+    for (int bar = 0; bar < 12; ++bar) {
+        bars.GetSystem(bar)->SetWidth(bars.GetPart().pageSetup.GetPageFormat(0).GetContentWidth() / 4);
+        bars.GetSystem(bar)->SetParam(CSystem::TopOffset, Gaps[bar / 4]);
+    }
+    Read();
+    std::vector<int32_t> gaps;
+    for (const SystemLine* line : Build().GetPart().CollectLines())
+        gaps.push_back(line->FirstBar().GetParam(CSystem::TopOffset));
+    EXPECT_THAT(gaps, testing::ElementsAreArray(Gaps));
+}
+
+TEST_F(ScoreStructure, TheNamesOverALaterPieceStandBesideEachOtherUnderItsTitle)
+{
+    AddTunes();
+    for (const auto& source : sources) {
+        source->GetScore().composer = "Composer";
+        CPart& part = *source->GetScore().GetParts().front();
+        part.showComposer = true;
+        CTextChunk& author =
+            *CTextChunk::Insert(source->GetTransaction(), *part.GetSystemManager().GetStaff(0)->GetMeasure(0), 0);
+        author.SetTextData(TextData("Author of " + source->GetScore().title, 0));
+        author.SetPitch(HeightAt(24));
+    }
+    Read();
+    JoinAll();
+    const CPart& book = Build().GetPart();
+    const SystemLine& line = *book.FindSystemLineOfBar(*book.GetSystemManager().GetSystem(LengthOfTune));
+    std::map<std::string, CRect> boxes;
+    for (const PlacedText& placed : FindPlacedTexts(line.FirstStaff(), IsAnyText))
+        boxes[placed.text->GetTextData().OnOneLine().ToStdString()] = placed.box;
+    ASSERT_EQ(boxes.size(), 3U);
+    EXPECT_NEAR(boxes["Composer"].bottom, boxes["Author of Bourree"].bottom, UnitsPerMillimetre);
+    EXPECT_LE(boxes["Bourree"].bottom, boxes["Composer"].top + UnitsPerMillimetre);
 }
 
 TEST_F(ScoreStructure, TheBarsOfALineAreCountedFromTheTitleOfEachTune)

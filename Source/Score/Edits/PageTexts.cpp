@@ -1024,6 +1024,42 @@ static void RaiseHeadsOverOssias(CEditTransaction& transaction, CPart& part, con
     part.Paginate(false);
 }
 
+/// The names stand beside each other, and the title above them.
+void CloseUpHeads(CEditTransaction& transaction, CPart& part)
+{
+    constexpr int32_t Gap = UnitsPerMillimetre;
+    for (const SystemLine* line : part.CollectLines()) {
+        std::vector<PlacedText> texts = FindHeadOfPiece(*line);
+        if (std::none_of(texts.begin(), texts.end(),
+                         [](const PlacedText& placed) { return IsHeadingOfPiece(*placed.text); }))
+            continue;
+        std::sort(texts.begin(), texts.end(),
+                  [](const PlacedText& a, const PlacedText& b) { return a.box.bottom > b.box.bottom; });
+        StaffLine& staffLine = *FindStaffOfHead(*line);
+        int32_t top = INT32_MAX, newTop = INT32_MAX;
+        for (size_t i = 0; i < texts.size(); ++i) {
+            CRect& box = texts[i].box;
+            const bool isTitle = texts[i].text->GetTextData().styleIndex == CETextStyleMgr::TitleStyle;
+            int32_t bottom = texts.front().box.bottom;
+            for (size_t lower = 0; lower < i; ++lower) {
+                const CRect& other = texts[lower].box;
+                if (isTitle || (box.left < other.right + Gap && other.left < box.right + Gap))
+                    bottom = std::min(bottom, other.top);
+            }
+            const int32_t drop = std::max(bottom - box.bottom, 0);
+            top = std::min(top, box.top);
+            box = {box.left, box.top + drop, box.right, box.bottom + drop};
+            newTop = std::min(newTop, box.top);
+            if (drop >= Noticeable)
+                texts[i].text->SetPitchWithUndo(transaction, HeightAtY(staffLine, box.top));
+        }
+        if (newTop > top)
+            staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove,
+                                                      staffLine.GetSpaceAbove() - (newTop - top));
+    }
+    part.Paginate(false);
+}
+
 void MakeRoomForHeads(CEditTransaction& transaction, CPart& part)
 {
     std::set<const CSystem*> firstBars;
@@ -1073,14 +1109,18 @@ int32_t PageTexts::FindRoomOfFoot(const PageFormat& format) const
     return room > 0 ? room + Gap : 0;
 }
 
-void PageTexts::PutFoot(CEditTransaction& transaction, const ScorePage& page, bool hasOwnStyles) const
+void PageTexts::PutFoot(CEditTransaction& transaction, const ScorePage& page, const CETextStyleMgr* formerStyles) const
 {
+    CScore& score = *page.GetPart().GetScore();
     const PageFormat& format = page.GetFormat();
     const int32_t shift = FindShiftOfFoot(format);
     for (const Text& text : foot) {
         TextData data = text.data;
-        if (!hasOwnStyles && data.styleIndex >= CETextStyleMgr::FirstOwnStyle)
-            data.styleIndex = CETextStyleMgr::DefaultStyle;
+        if (formerStyles != nullptr) {
+            CETextStyleMgr styles = score.textStyles;
+            data.styleIndex = styles.FindOrAddStyle(*formerStyles, data.styleIndex);
+            transaction.Run<COpScoreTextStylesChange>(score, styles);
+        }
         PutText(transaction, *FindStaffOfFoot(page), data,
                 {FindLeft(format, text.place, text.width), format.height - text.top + shift});
     }

@@ -15,6 +15,7 @@
 namespace vx {
 
 class CEditTransaction;
+class CETextStyleMgr;
 class CMeasure;
 class CPart;
 class CScore;
@@ -112,8 +113,9 @@ public:
     void PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staffLine, const PageTexts& first) const;
     /// Once a movement that follows others has its place: its texts stand as far to the left or right as they did.
     void AlignHeadOfMovement(CEditTransaction& transaction, const CPart& part) const;
-    /// Only those. In a score with other text styles they get those that all scores have.
-    void PutFoot(CEditTransaction& transaction, const ScorePage& page, bool hasOwnStyles = true) const;
+    /// Only those. When they come to another score, it gets their styles.
+    void PutFoot(CEditTransaction& transaction, const ScorePage& page,
+                 const CETextStyleMgr* formerStyles = nullptr) const;
     /// Returns how far the foot will reach into the music of a page whose lower margin is too narrow for it.
     int32_t FindRoomOfFoot(const PageFormat& format) const;
     /// For other paper: what is too wide for it goes on in another line. Titles get smaller letters instead.
@@ -153,7 +155,11 @@ private:
 /// The same for what the program prints over a piece of its own, when that has become a movement.
 void AlignHeadings(CEditTransaction& transaction, const CPart& part, const CScore& piece);
 
-/// For a part that has been put together of others. The titles over its pieces keep off the ossias above their lines,
+/// For a part that has been put together of others. The titles that the program has written over its pieces come as
+/// near to the music as the names under them allow. It paginates.
+void CloseUpHeads(CEditTransaction& transaction, CPart& part);
+
+/// For such a part, too. The titles over its pieces keep off the ossias above their lines,
 /// and get the room that they need. The part must be paginated, and is again.
 void MakeRoomForHeads(CEditTransaction& transaction, CPart& part);
 /// The same where an edit has brought an ossia to the first line of a later piece.

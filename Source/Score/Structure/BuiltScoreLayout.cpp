@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
@@ -124,8 +125,10 @@ void LayOutBuiltScore(CEditTransaction& building, CScore& score, const CScrStruc
             KeepSignsClear(building, *line, hasFewerStaves);
     });
     // That may have pushed the last line onto a page of its own.
-    for (const auto& part : score.GetParts())
+    for (const auto& part : score.GetParts()) {
+        ShareGapsOfPages(building, *part);
         SaveLastPage(building, *part);
+    }
 }
 
 } // namespace vx

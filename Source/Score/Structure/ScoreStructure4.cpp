@@ -18,6 +18,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/ControlHandover.h"
 #include "Score/Edits/CopyInstrument.h"
+#include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/NamedInstrument.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
@@ -316,6 +317,7 @@ public:
         for (int bar = 0; bar < barCount; ++bar)
             KeepHeadings(bar);
         KeepPageEnds();
+        KeepGapsBetweenLines();
         return true;
     }
 
@@ -757,11 +759,32 @@ private:
     }
 
     /// A player with a few of the staves has room for more on a page.
+    bool HasFewerStavesThan(const Piece& piece) const
+    {
+        return bars.GetNormalStaffCount() < piece.source->GetManager().GetNormalStaffCount();
+    }
+
+    /// Those in the midst of a song will share the free height of their pages anew.
+    void KeepGapsBetweenLines()
+    {
+        constexpr int GapOverTitle = 3; // staff spaces, where a page has them
+        for (const Piece& piece : pieces) {
+            for (const auto& from : piece.source->GetManager().GetSystems()) {
+                CSystem& bar = *bars.GetSystem(piece.firstBar + from->GetIndex());
+                const bool beginsLaterPiece = from->IsFirstInPart() && piece.firstBar > 0;
+                const int32_t space = bar.GetMeasure(0)->GetParam(CMeasure::LineSpacing);
+                if (!HasFewerStavesThan(piece))
+                    bar.SetParamWithUndo(transaction, CSystem::TopOffset,
+                                         beginsLaterPiece ? GapOverTitle * space : from->GetParam(CSystem::TopOffset));
+            }
+        }
+    }
+
     void KeepPageEnds()
     {
         std::set<int> ends;
         for (const Piece& piece : pieces) {
-            if (bars.GetNormalStaffCount() < piece.source->GetManager().GetNormalStaffCount())
+            if (HasFewerStavesThan(piece))
                 continue;
             for (const auto& bar : piece.source->GetManager().GetSystems()) {
                 if (piece.copy->pageEnds.count(bar->GetId()) != 0)
@@ -1161,7 +1184,9 @@ void CScoreStructure4::PutPageTexts(CScore& score, const CScrStrucDoc& record, C
             AlignHeadings(transaction, *score.GetParts()[i], *source.first->GetScore());
         }
         TitlesOfLaterPieces(*score.GetParts()[i]).KeepApart(transaction, *score.GetParts()[i]);
+        CloseUpHeads(transaction, *score.GetParts()[i]);
         MakeRoomForHeads(transaction, *score.GetParts()[i]);
+        ShareGapsOfPages(transaction, *score.GetParts()[i]);
         const CPart* model = record.scoreParts[i].model;
         const auto copy =
             std::find_if(copies.begin(), copies.end(), [&](const auto& each) { return each.first.first == model; });
@@ -1171,7 +1196,7 @@ void CScoreStructure4::PutPageTexts(CScore& score, const CScrStrucDoc& record, C
         const bool hasItsStyles = model->GetScore() == record.model;
         if (hasItsStyles)
             ReturnToTitle(transaction, page, copy->second.besideTitle);
-        copy->second.texts->PutFoot(transaction, page, hasItsStyles);
+        copy->second.texts->PutFoot(transaction, page, hasItsStyles ? nullptr : &model->GetScore()->textStyles);
     }
 }
 
