@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/ScoreClipboard.h"
@@ -970,6 +971,31 @@ TEST_F(PagesOfPaper, KeepTheRoomOfTitlesAndFurtherVersesWhenTheyGetFull)
     Paginate();
     EXPECT_EQ(Measure(0, 4).GetParam(CMeasure::SpaceAbove), RoomOfTitle);
     EXPECT_EQ(Measure(0, 0).GetParam(CMeasure::SpaceBelow), RoomOfVerses);
+}
+
+TEST_F(PagesOfPaper, KeepTheNamesOfPlayersWhereTheyArePrintedWhenTheirMarginGetsNarrow)
+{
+    constexpr int32_t NamesX = -9 * UnitsPerMillimetre;
+    BuildPart(1, 8, 12000);
+    document.SetPageInt(setting::PartNames, setting::NamesOnly);
+    Staff(0).SetName("Clarinet 2");
+    for (const auto& bar : Manager().GetSystems())
+        bar->SetParam(CSystem::LabelPosition, NamesX);
+    const auto paperWith = [](int32_t leftMargin) {
+        DocumentPageSetup setup = LooseLeaves(4 * 12000, 200 * StaffSpace);
+        for (PageFormat& format : setup.templates)
+            format.leftMargin = leftMargin;
+        return setup;
+    };
+    Part().pageSetup = paperWith(18 * UnitsPerMillimetre);
+    Paginate();
+    for (const int margin : {16, 8}) {
+        Part().SetPageSetupWithUndo(edit, paperWith(margin * UnitsPerMillimetre), true);
+        const int32_t fromEdge = margin * UnitsPerMillimetre + Bar(0).GetParam(CSystem::LabelPosition);
+        EXPECT_EQ(fromEdge, margin == 16 ? 7 * UnitsPerMillimetre : Unprinted);
+    }
+    EXPECT_GT(Line(0).GetLeftIndent(), 0) << "The name needs more room than the margin has.";
+    EXPECT_EQ(Line(1).GetLeftIndent(), 0);
 }
 
 TEST_F(PagesOfPaper, MakeRoomForAnotherVerseBelowASong)

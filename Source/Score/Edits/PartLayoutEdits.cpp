@@ -183,7 +183,10 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     if (texts)
         texts->KeepNamesApart(*this, setup.GetPageFormat(0));
     const int32_t roomOfFoot = texts ? texts->FindRoomOfFoot(setup.GetPageFormat(0)) : 0;
+    const int32_t formerMargin = pageSetup.GetPageFormat(0).leftMargin;
     transaction.Run<COpPartPageTemplates>(*this, WithLowerMargin(setup, roomOfFoot));
+    if (isOnPaper)
+        KeepNamesPrinted(transaction, *this, formerMargin);
     if (isOnPaper)
         lines.KeepShortLines(transaction);
     if (keepLineBreaks)

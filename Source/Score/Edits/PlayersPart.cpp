@@ -10,6 +10,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PageSymbols.h"
+#include "Score/Edits/TextsOfPage.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
@@ -157,10 +158,29 @@ static void DropRoomForAbbreviations(CEditTransaction& transaction, const CPart&
     }
 }
 
+void KeepNamesPrinted(CEditTransaction& transaction, const CPart& part, int32_t formerMargin)
+{
+    const int32_t shown = part.GetScore()->GetDocument().GetPageInt(setting::PartNames);
+    const int32_t margin = part.pageSetup.GetPageFormat(0).leftMargin;
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        const bool hasFullNames = bar->IsFirstInPart();
+        const int32_t x = bar->GetParam(CSystem::LabelPosition);
+        if (shown == setting::NoPartNames || (shown == setting::NamesOnly && !hasFullNames) ||
+            formerMargin + x < Unprinted || margin + x >= Unprinted)
+            continue;
+        int32_t indent = bar->GetParam(CSystem::LeftIndent);
+        for (const auto& staff : part.GetSystemManager().GetStaves())
+            indent = std::max(indent, FindIndentForName(part.GetScore()->textStyles,
+                                                        hasFullNames ? staff->GetName() : staff->GetShortName(),
+                                                        Unprinted - margin, !hasFullNames));
+        bar->SetParamWithUndo(transaction, CSystem::LabelPosition, Unprinted - margin);
+        bar->SetParamWithUndo(transaction, CSystem::LeftIndent, indent);
+    }
+}
+
 void NameInstruments(CEditTransaction& transaction, CPart& part)
 {
     constexpr int32_t RoomForNames = 6705, NamesX = 0;
-    constexpr int32_t UnprintedEdge = 5 * UnitsPerMillimetre;
     CScoreDocument& document = part.GetScore()->GetDocument();
     const auto& parts = part.GetScore()->GetParts();
     const bool haveOneStaff = std::all_of(
@@ -178,7 +198,7 @@ void NameInstruments(CEditTransaction& transaction, CPart& part)
         return;
     SystemLine& line = *part.FirstPage()->GetLines().front();
     // Names in a narrow margin would lie where no printer prints.
-    const bool arePrinted = line.GetPage().GetFormat().leftMargin + line.GetNamesX() >= UnprintedEdge;
+    const bool arePrinted = line.GetPage().GetFormat().leftMargin + line.GetNamesX() >= Unprinted;
     const bool haveRoom = arePrinted && std::all_of(staves.begin(), staves.end(), [&](const auto& staff) {
                               return FindIndentForName(part.GetScore()->textStyles, staff->GetName(),
                                                        line.GetNamesX()) <= line.GetLeftIndent();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 namespace vx {
@@ -72,6 +73,10 @@ void TakeBackRoomOfWords(CEditTransaction& transaction, const CStaff& staff);
 /// A last rest that had room among other staves may hide the dots of a repeat. Takes the room for it from the other
 /// bars of the line. Paginate afterwards.
 void KeepRepeatDotsFree(CEditTransaction& transaction, SystemLine& line);
+
+/// For a part that has got a narrower left margin than this one: the names of its players in it would begin where no
+/// printer prints. They come nearer to the staves, which make room for them.
+void KeepNamesPrinted(CEditTransaction& transaction, const CPart& part, int32_t formerMargin);
 
 /// Shows the instruments before the first line, as parts have them. The part must be paginated; paginate it again.
 void NameInstruments(CEditTransaction& transaction, CPart& part);
