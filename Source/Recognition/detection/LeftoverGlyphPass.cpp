@@ -18,6 +18,7 @@
 #include "Recognition/neural/ImageOperations.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
+#include "Recognition/notes/AccidentalFinder.h"
 
 #include <QScopeGuard>
 
@@ -566,7 +567,9 @@ void LeftoverGlyphPass::StoreAccidental(const trevakin::SymbolData& glyph, Staff
     const auto hasItsRest = [&](const CLocStem& stem) {
         return std::any_of(stem.notes.begin(), stem.notes.end(), isRestOfIt);
     };
-    if (std::any_of(staff.stems.begin(), staff.stems.end(), hasItsRest))
+    const bool isFlat = glyph.code == Code::Flat || glyph.code == Code::DoubleFlat;
+    if (std::any_of(staff.stems.begin(), staff.stems.end(), hasItsRest) ||
+        (isFlat && !HasStemOfFlat(set.Image(), RectFromXYWH(glyph))))
         return;
     for (const AccidentalRule& rule : AccidentalRules) {
         if (rule.code != glyph.code || isTooLarge)

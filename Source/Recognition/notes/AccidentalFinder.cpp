@@ -335,4 +335,10 @@ private:
 
 bool FindAccidentals(const StaveParams& staff, AccidentalsOfHeads& heads) { return ChordSearch(staff, heads).Run(); }
 
+bool HasStemOfFlat(const CRunLengthImage& image, const CRect& box)
+{
+    constexpr double ShortestStem = 0.6; // of its height; worn print has gaps
+    return image.ColumnProfile(image.Clipped(box)).max >= ShortestStem * box.Height();
+}
+
 } // namespace vx

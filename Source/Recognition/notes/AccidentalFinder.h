@@ -30,4 +30,8 @@ bool FindAccidentals(const StaveParams& staff, AccidentalsOfHeads& heads);
 /// is only to confirm, it also looks before the heads that have none.
 void CheckAccidentals(const StaffLocData& staff, AccidentalsOfHeads& heads, bool onlyConfirm);
 
+/// Whether a shape like a flat is one. The slur from a small note down to the lowest head of its chord bends towards it
+/// like a flat, but has no stem.
+bool HasStemOfFlat(const CRunLengthImage& image, const CRect& box);
+
 } // namespace vx
