@@ -6,6 +6,7 @@ namespace {
 
 constexpr double LeastRepeatScore = 0.62, SureRepeatScore = 0.81;
 constexpr double MostOverhang = 0.15; // of two spaces, beyond the second and the fourth line
+constexpr double LeastRise = 0.12;    // by its width, from the ink at its bottom to that at its top
 
 } // namespace
 
@@ -107,6 +108,8 @@ bool CMeasureRepeatDetector::Detect()
     const int overhang = int((lines.lineY[3] - lines.lineY[1]) * MostOverhang);
     if (box.top < lines.lineY[1] - overhang || box.bottom > lines.lineY[3] + overhang || !CheckFrame())
         return false;
+    if (!Rises())
+        return false;
     const double score = ScoreRows();
     doubtful = score < SureRepeatScore;
     return score >= LeastRepeatScore;
@@ -153,6 +156,21 @@ CMeasureRepeatDetector::Row CMeasureRepeatDetector::BlackRunsOfRow(int y) const
             row.first = row.last;
     });
     return row;
+}
+
+/// At the top there is only the right end of its stroke, and the left one at the bottom. Two whole notes above each
+/// other are there in the middle.
+bool CMeasureRepeatDetector::Rises() const
+{
+    const auto middleOfInk = [&](int top, int bottom) {
+        const Profile ink = image.Columns(image.Clipped({box.left, top, box.right, bottom}));
+        double moment = 0;
+        for (int x = 0; x < ink.Size(); ++x)
+            moment += x * ink[x];
+        return ink.total == 0 ? 0 : moment / ink.total;
+    };
+    const int rows = std::max(1, box.Height() / 8);
+    return middleOfInk(box.top, box.top + rows) - middleOfInk(box.bottom - rows, box.bottom) >= LeastRise * box.Width();
 }
 
 double CMeasureRepeatDetector::ScoreRows() const

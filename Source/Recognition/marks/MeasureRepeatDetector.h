@@ -25,6 +25,7 @@ private:
     bool CheckFrame();
     int EdgeOfInk(int from, int direction, int tolerance) const;
     Row BlackRunsOfRow(int y) const;
+    bool Rises() const;
     double ScoreRows() const;
 
     const CRunLengthImage& image;

@@ -290,6 +290,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "1:52+60+64 | 1:52+59+64"},
         {"Nor are two above each other a C", "whole-notes-in-thirds",
          "4:64 4:62 4:60 4:62 | 1:60 | 4:62 4:64 4:65 4:62 | 1:60 | 4:64 2.:62 | 1:60"},
+        {"Nor do they repeat the bar before", "whole-notes-in-thirds-of-two-voices",
+         "2:72 2:72 & 2:67 2:67 | 1:72 & 1:69 | 2:72 2:74 & 2:69 2:71 | 1:72 & 1:69"},
         {"The note below a fermata is read", "whole-note-under-fermata",
          "8:71 4:67 8:64 2:62 | 8t:67 8t:67 8t:67 4:71 4.:69 8:67 | 1:67"},
         {"A ledger line ends where a tie begins beside it", "tied-whole-chord", "4:r 2:r | 1:59+64+67"},
