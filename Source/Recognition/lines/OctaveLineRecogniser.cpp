@@ -145,14 +145,23 @@ bool FollowsLetter(const std::vector<CRect>& components, const CRect& glyph, int
     });
 }
 
-/// An octave line ends with a hook, the bracket before the number of a tuplet only begins with one.
+/// An octave line ends with a hook, the bracket before the number of a tuplet only begins with one. The stem of a note
+/// is longer.
 bool EndsInHook(const CRunLengthImage& image, const CRect& line, int space)
 {
-    const auto hasStroke = [&](int top) {
-        const CRect side(line.right - space / 4, top, line.right + space / 2, top + space);
-        return image.ColumnProfile(image.Clipped(side)).max > space / 3;
+    const auto hasStroke = [&](int direction) {
+        const int edge = direction > 0 ? line.bottom : line.top - 1;
+        const auto inkWithin = [&](int from, int to, const Span& columns) {
+            const int first = edge + direction * from, last = edge + direction * to;
+            return image.Columns(
+                image.Clipped({columns.first, std::min(first, last), columns.end, std::max(first, last) + 1}));
+        };
+        const int left = line.right - space / 4;
+        const Profile hook = inkWithin(1, space, {left, line.right + space / 2});
+        const int x = left + hook.IndexOfMax({0, hook.Size()});
+        return hook.max > space / 3 && inkWithin(5 * space / 3, 2 * space, {x - 1, x + 2}).total == 0;
     };
-    return hasStroke(line.bottom + 1) || hasStroke(line.top - 1 - space);
+    return hasStroke(1) || hasStroke(-1);
 }
 
 /// The number of a tuplet has a line on both sides.
