@@ -100,6 +100,30 @@ TEST_F(TypingTest, TheNumberOfAVerseStandsUnderOneNoteWithItsFirstWord)
     EXPECT_EQ(Event(0, 1, 0).GetLyric(0).text.ToStdString(), "2. Glo");
 }
 
+TEST_F(TypingTest, TheNumberOfAVerseMayBePutBeforeItsFirstWordLater)
+{
+    BeginLyrics();
+    Type("Glo-ri-a ");
+    PressKey(Qt::Key_Escape);
+    BeginLyrics();
+    PressKey(Qt::Key_Home);
+    Type("1. ");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0), "1. Glo-ri-a .");
+}
+
+TEST_F(TypingTest, ADeletedSyllableLeavesNoHyphen)
+{
+    BeginLyrics();
+    Type("Glo-ri-a ");
+    PressKey(Qt::Key_Escape);
+    Event(0, 1, 0).SetLyricTextWithUndo(Edit(), 1, "Pa", ' ');
+    BeginLyrics();
+    PressKey(Qt::Key_Delete);
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Event(0, 1, 0).GetLyric(0).separator, LyricSyllable::EndOfWord);
+}
+
 TEST_F(TypingTest, PastedWordsGoFromNoteToNoteToo)
 {
     BeginLyrics();

@@ -84,6 +84,13 @@ bool IsNumberOfVerse(const CString& text)
     return number.match(text.ToQString()).hasMatch();
 }
 
+/// In the same line.
+CString FindTextBeforeCaret(const CTextEditor& editor)
+{
+    const CTextEditor::Place caret = editor.GetCaret();
+    return CString(QString::fromStdU32String(editor.GetText().GetLine(caret.line).substr(0, size_t(caret.column))));
+}
+
 CString JoinLines(const TextData& text)
 {
     QString joined;
@@ -162,7 +169,7 @@ bool ScoreTyping::OnChar(char32_t character)
         return IgnoresLetters();
     }
     const bool followsNumber = character == LyricSyllable::EndOfWord && !editor->HasSelection() &&
-                               IsNumberOfVerse(JoinLines(editor->GetText()));
+                               IsNumberOfVerse(FindTextBeforeCaret(*editor));
     if (typed.kind == Lyric && EndsSyllable(character) && !followsNumber) {
         EndSyllable(char(character));
         return true;
@@ -516,7 +523,9 @@ void ScoreTyping::StoreSyllable(CVerticalEventChunk& event, const CString& text)
         renewal.emplace(part);
     // Words that a scanned page has printed so closely may stay as they are.
     const bool arePrintedClosely = part.pageSetup.FollowsScan() && HasCrowdedLyrics(*event.GetMeasure(), typed.verse);
-    event.SetLyricTextWithUndo(transaction, typed.verse, text, typed.separator);
+    // A hyphen behind a deleted syllable would go on over the next line.
+    event.SetLyricTextWithUndo(transaction, typed.verse, text,
+                               text.IsEmpty() ? char(LyricSyllable::EndOfWord) : typed.separator);
     if (text.IsEmpty())
         DeleteExtenderBehind(transaction, event, typed.verse);
     if (!arePrintedClosely && Palette().HasMode(editmode::AutoSpacing) &&
