@@ -670,6 +670,22 @@ TEST_F(ScannedPages, KeepFingeringsAndWordsOfHighAndLowNotesWhenTheyAreLeft)
         EXPECT_EQ(texts.find(gone), std::string::npos) << texts;
 }
 
+TEST_F(ScannedPages, KeepQuestionsForPupilsBelowTheLastLineWhenTheyAreLeft)
+{
+    constexpr int StepsBelow = 40;
+    AddText(Measure(1, 6), -StepsBelow, "1. In which key is it?");
+    Paginate();
+    const int32_t left = PlaceOf("1. In which key is it?").x;
+    score.ScaleWithUndo(edit, 130);
+    Paginate();
+    const SystemLine& last = *Part().CollectLines().back();
+    const std::vector<PlacedText> texts = FindPlacedTexts(last.LastStaff(), IsAnyText);
+    ASSERT_EQ(texts.size(), 1U);
+    EXPECT_GT(texts.front().box.top, last.GetStaffLineY(*last.LastStaff()) + last.LastStaff()->GetHeight());
+    EXPECT_LT(texts.front().box.bottom, last.GetPage().GetFormat().height - Unprinted);
+    EXPECT_NEAR(texts.front().box.left - last.GetPage().GetFormat().leftMargin, left, 2 * StaffSpace);
+}
+
 TEST_F(ScannedPages, StayAsLargeWhenTheirMusicGrows)
 {
     score.ScaleWithUndo(building, 130);

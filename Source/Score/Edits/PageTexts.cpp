@@ -1624,11 +1624,14 @@ VersesBelowSongs::VersesBelowSongs(CEditTransaction& transaction, const CScore& 
         TakeOut(transaction, *part);
 }
 
-VersesBelowSongs::VersesBelowSongs(CEditTransaction& transaction, CPart& part) { TakeOut(transaction, part); }
-
-void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part)
+VersesBelowSongs::VersesBelowSongs(CEditTransaction& transaction, CPart& part, bool leavesScan)
 {
-    if (part.pageSetup.FollowsScan())
+    TakeOut(transaction, part, leavesScan);
+}
+
+void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part, bool leavesScan)
+{
+    if (part.pageSetup.FollowsScan() && !leavesScan)
         return;
     part.VisitPaper([&] {
         for (const SystemLine* line : FindLastLinesOfSongs(part)) {
@@ -1711,25 +1714,33 @@ void VersesBelowSongs::PutBack(CEditTransaction& transaction) const
         while (last->GetNextSystem() != nullptr && !BeginsMovement(*last->GetNextSystem())) // It has got more bars.
             last = last->GetNextSystem();
         CPart& part = *song.part;
-        part.Paginate(false);
-        const SystemLine& line = *part.FindSystemLineOfBar(*last);
-        const PageFormat& format = line.GetPage().GetFormat();
-        const auto own = std::find_if(line.GetStaffLines().begin(), line.GetStaffLines().end(),
-                                      [&](const auto& each) { return each->GetStaff().GetId() == song.staff; });
-        StaffLine& staffLine = own != line.GetStaffLines().end() ? **own : *FindStaffOfFoot(line);
-        const int32_t end = FindEndOfWords(staffLine);
+        const auto findStaffLine = [&]() -> StaffLine& { // The line may show more staves than before.
+            part.Paginate(false);
+            return *FindStaffOfFoot(*part.FindSystemLineOfBar(*last));
+        };
+        const auto findBoxes = [&](const StaffLine& staffLine) {
+            const PageFormat& format = staffLine.GetSystemLine().GetPage().GetFormat();
+            std::vector<CRect> boxes;
+            for (const Verse& verse : song.verses) {
+                const CSize size = FindSize(verse.words, *part.GetScore());
+                const CPoint corner(FindLeft(format, verse.place, size.cx), FindEndOfWords(staffLine) + verse.distance);
+                boxes.push_back(KeepClearOf(boxes, {corner, size}, format.width - format.rightMargin));
+            }
+            return boxes;
+        };
+        StaffLine& narrow = findStaffLine();
         int32_t bottom = 0;
-        std::vector<CRect> boxes;
-        for (const Verse& verse : song.verses) {
-            const CSize size = FindSize(verse.words, *part.GetScore());
-            const CPoint corner(FindLeft(format, verse.place, size.cx), end + verse.distance);
-            boxes.push_back(KeepClearOf(boxes, {corner, size}, format.width - format.rightMargin));
-            CTextChunk& text = PutText(transaction, staffLine, verse.words, boxes.back().TopLeft());
-            if (verse.isSelected)
+        for (const CRect& box : findBoxes(narrow))
+            bottom = std::max(bottom, box.bottom);
+        // That may send the line to the next page, and the foot of this one hangs on it.
+        KeepPageTexts(transaction, part, [&] { MakeRoomBelow(transaction, narrow, bottom); });
+        const StaffLine& staffLine = findStaffLine();
+        const std::vector<CRect> boxes = findBoxes(staffLine);
+        for (size_t i = 0; i < boxes.size(); ++i) {
+            CTextChunk& text = PutText(transaction, staffLine, song.verses[i].words, boxes[i].TopLeft());
+            if (song.verses[i].isSelected)
                 text.Select();
-            bottom = std::max(bottom, boxes.back().bottom);
         }
-        MakeRoomBelow(transaction, staffLine, bottom);
         part.Relayout();
     }
 }

@@ -173,8 +173,11 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
         linesBefore = JudgeLines(transaction, *this);
         renewal.emplace(*this);
     }
-    if (pageSetup.FollowsScan() && !setup.FollowsScan())
+    VersesBelowSongs verses;
+    if (pageSetup.FollowsScan() && !setup.FollowsScan()) {
+        verses = VersesBelowSongs(transaction, *this, true);
         LeaveScannedPages(transaction, *this);
+    }
     std::optional<PageTexts> texts;
     if (!setup.FollowsScan())
         texts.emplace(transaction, *this);
@@ -219,6 +222,7 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     Relayout();
     if (renewal || (wasScanned && !setup.FollowsScan()))
         KeepPageTexts(transaction, *this, [&] { SaveLastPage(transaction, *this); });
+    verses.PutBack(transaction);
 }
 
 void CScore::ApplyPageSetup(CEditTransaction& transaction, const DocumentPageSetup& setup, bool keepLineBreaks)
@@ -236,6 +240,7 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
         if (percent > 100 && part->pageSetup.FollowsScan()) // What no longer fits on its page would shrink in print.
             part->SetPageSetupWithUndo(transaction, FindPaperWithoutScan(*part), true);
     }
+    const VersesBelowSongs verses(transaction, *this);
     // Larger staves catch up with words that were too large for them.
     const double excess = percent > 100 && !parts.empty() ? FindExcessOfWords(*parts.front()) : 1;
     const int percentOfWords = percent > 100 ? std::max(static_cast<int>(percent / excess), 100) : percent;
@@ -274,6 +279,7 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
         if (!part->pageSetup.FollowsScan())
             AlignCutLines(transaction, *part);
     }
+    verses.PutBack(transaction);
 }
 
 /// Recognised pages shrink with their music, so that they fit when they are centred on paper. The templates are paper.
