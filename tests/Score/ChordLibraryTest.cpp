@@ -126,6 +126,27 @@ TEST_F(ChordLibrary, EveryBuiltInChordSoundsAsItIsNamedAndCanBePlayed)
     EXPECT_EQ(names.size(), 17 * kinds.size());
 }
 
+TEST(ChordDiagram, IsFoundHoweverAChartSpellsTheChord)
+{
+    const ChordDiagrams diagrams;
+    const std::tuple<const char*, const char*, const char*, std::vector<int>> cases[] = {
+        {"", "", "sus", {5, 7}},       {"", "7", "(b9)", {1, 4, 10}},
+        {"", "7", "#5", {4, 8, 10}},   {"", "69", "", {2, 4, 9}},
+        {"min", "6/9", "", {2, 3, 9}}, {"", "9", "+", {2, 4, 8, 10}},
+        {"", "9", "sus4", {2, 5, 10}}, {"", "", "odd", {}}};
+    for (const auto& [kind, extension, alteration, tones] : cases) {
+        constexpr uint8_t A = 6;
+        Chord chord;
+        chord.SetChordName(A, 0, kind, extension, alteration);
+        const std::string name = chord.BuildChordName(false).ToStdString();
+        ASSERT_EQ(diagrams.Take(chord, chord), !tones.empty()) << name;
+        EXPECT_EQ(chord.BuildChordName(false).ToStdString(), name);
+        if (!tones.empty()) {
+            EXPECT_THAT(SoundingTones(chord), testing::IsSupersetOf(tones)) << name;
+        }
+    }
+}
+
 TEST(ChordDiagram, AnotherBassIsTheLowestNote)
 {
     const ChordDiagrams diagrams;

@@ -5,6 +5,9 @@
 #include <algorithm>
 #include <array>
 #include <set>
+#include <string>
+#include <string_view>
+#include <utility>
 
 namespace vx {
 
@@ -32,11 +35,43 @@ CGuitarChunkData WithoutBass(CGuitarChunkData chord)
     return chord;
 }
 
+/// Charts spell some chords in several ways, such as "Dsus" for "Dsus4".
+CGuitarChunkData WithUsualSuffix(const CGuitarChunkData& chord)
+{
+    constexpr std::pair<std::string_view, std::string_view> Alterations[] = {
+        {"sus", "sus4"}, {"+", "#5"}, {"+5", "#5"}, {"-5", "b5"}, {"-9", "b9"}};
+    std::string extension = chord.extension, alteration = chord.alteration;
+    alteration.erase(std::remove_if(alteration.begin(), alteration.end(), [](char c) { return c == '(' || c == ')'; }),
+                     alteration.end());
+    for (const auto& [written, usual] : Alterations) {
+        if (alteration == written) {
+            alteration = usual;
+            break;
+        }
+    }
+    if ((extension == "69" || extension == "6/9") && alteration.empty()) {
+        extension = "6";
+        alteration = "add9";
+    }
+    const bool isAugmented = extension == "7" && alteration == "#5" && chord.kind[0] == '\0';
+    CGuitarChunkData usual = chord;
+    usual.SetChordName(chord.root, chord.bass, isAugmented ? "aug" : chord.kind, extension.c_str(),
+                       isAugmented ? "" : alteration.c_str());
+    return usual;
+}
+
+void TakeDiagramOf(const CGuitarChunkData& other, CGuitarChunkData& chord)
+{
+    chord.stringsAndRows = other.stringsAndRows;
+    chord.firstFret = other.firstFret;
+    chord.strings = other.strings;
+}
+
 } // namespace
 
-ChordDiagrams::ChordDiagrams() : overBass(":/basses.dat"), ukulele(":/ukulele.dat")
+ChordDiagrams::ChordDiagrams() : rarer(":/rarer.dat"), overBass(":/basses.dat"), ukulele(":/ukulele.dat")
 {
-    for (CGuchLibrary* each : {&library, &overBass, &ukulele})
+    for (CGuchLibrary* each : {&library, &rarer, &overBass, &ukulele})
         each->Load();
 }
 
@@ -44,11 +79,13 @@ bool ChordDiagrams::Take(CGuitarChunkData& chord, const CGuitarChunkData& former
 {
     if (library.TakeDiagram(chord) >= 0 || (!chord.IsForOtherInstrument() && overBass.TakeDiagram(chord) >= 0))
         return true;
-    CGuitarChunkData found = WithoutBass(chord);
-    if (!IsOnUkulele(former) || ukulele.TakeDiagram(found) < 0)
-        return false;
-    found.bass = chord.bass;
-    chord = found;
+    CGuitarChunkData found = WithUsualSuffix(chord);
+    if (library.TakeDiagram(found) < 0 && (chord.IsForOtherInstrument() || rarer.TakeDiagram(found) < 0)) {
+        found = WithoutBass(found);
+        if (!IsOnUkulele(former) || ukulele.TakeDiagram(found) < 0)
+            return false;
+    }
+    TakeDiagramOf(found, chord);
     return true;
 }
 

@@ -4,8 +4,8 @@
 
 namespace vx {
 
-/// Finds the diagram that goes with the name of a chord. What the user's library lacks may be built in: chords over
-/// another bass, and those of the ukulele.
+/// Finds the diagram that goes with the name of a chord. What the user's library lacks may be built in: rarer chords,
+/// those over another bass, and those of the ukulele.
 class ChordDiagrams
 {
 public:
@@ -20,6 +20,7 @@ private:
 
     CGuchLibrary library;
     // One diagram for each name
+    CGuchLibrary rarer;
     CGuchLibrary overBass;
     CGuchLibrary ukulele;
 };
