@@ -132,7 +132,7 @@ TEST(ChordDiagram, IsFoundHoweverAChartSpellsTheChord)
     const std::tuple<const char*, const char*, const char*, std::vector<int>> cases[] = {
         {"", "", "sus", {5, 7}},       {"", "7", "(b9)", {1, 4, 10}},
         {"", "7", "#5", {4, 8, 10}},   {"", "69", "", {2, 4, 9}},
-        {"min", "6/9", "", {2, 3, 9}}, {"", "9", "+", {2, 4, 8, 10}},
+        {"min", "6", "9", {2, 3, 9}},  {"", "9+", "", {2, 4, 8, 10}},
         {"", "9", "sus4", {2, 5, 10}}, {"", "", "odd", {}}};
     for (const auto& [kind, extension, alteration, tones] : cases) {
         constexpr uint8_t A = 6;

@@ -38,25 +38,23 @@ CGuitarChunkData WithoutBass(CGuitarChunkData chord)
 /// Charts spell some chords in several ways, such as "Dsus" for "Dsus4".
 CGuitarChunkData WithUsualSuffix(const CGuitarChunkData& chord)
 {
-    constexpr std::pair<std::string_view, std::string_view> Alterations[] = {
-        {"sus", "sus4"}, {"+", "#5"}, {"+5", "#5"}, {"-5", "b5"}, {"-9", "b9"}};
-    std::string extension = chord.extension, alteration = chord.alteration;
-    alteration.erase(std::remove_if(alteration.begin(), alteration.end(), [](char c) { return c == '(' || c == ')'; }),
-                     alteration.end());
-    for (const auto& [written, usual] : Alterations) {
-        if (alteration == written) {
-            alteration = usual;
+    constexpr std::pair<std::string_view, std::string_view> Suffixes[] = {
+        {"|sus", "|sus4"}, {"7|sus", "7|sus4"}, {"9|sus", "9|sus4"}, {"7|-5", "7|b5"},   {"7|-9", "7|b9"},
+        {"9+|", "9|#5"},   {"9|+", "9|#5"},     {"69|", "6|add9"},   {"6/9|", "6|add9"}, {"6|9", "6|add9"}};
+    std::string suffix = std::string(chord.extension) + '|' + chord.alteration;
+    suffix.erase(std::remove_if(suffix.begin(), suffix.end(), [](char c) { return c == '(' || c == ')'; }),
+                 suffix.end());
+    for (const auto& [written, usual] : Suffixes) {
+        if (suffix == written) {
+            suffix = usual;
             break;
         }
     }
-    if ((extension == "69" || extension == "6/9") && alteration.empty()) {
-        extension = "6";
-        alteration = "add9";
-    }
-    const bool isAugmented = extension == "7" && alteration == "#5" && chord.kind[0] == '\0';
+    const bool isAugmented = (suffix == "7|#5" || suffix == "7|+5") && chord.kind[0] == '\0';
+    const size_t bar = suffix.find('|');
     CGuitarChunkData usual = chord;
-    usual.SetChordName(chord.root, chord.bass, isAugmented ? "aug" : chord.kind, extension.c_str(),
-                       isAugmented ? "" : alteration.c_str());
+    usual.SetChordName(chord.root, chord.bass, isAugmented ? "aug" : chord.kind, suffix.substr(0, bar).c_str(),
+                       isAugmented ? "" : suffix.substr(bar + 1).c_str());
     return usual;
 }
 
