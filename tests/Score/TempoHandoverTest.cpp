@@ -312,7 +312,11 @@ TEST_F(TempoHandover, ACopiedStaffDoesNotRepeatTheTempoThatIsInForce)
 TEST_F(TempoHandover, OfTwoAtOneNoteTheRightOneCountsWhicheverIsOlder)
 {
     AddChunk<CTempoMarkChunk>(Measure(0, 0), FirstNote).ChangeWithUndo(edit, duration::Quarter, 0, 116);
-    AddChunk<CTempoMarkChunk>(Measure(0, 0), FirstNote / 8).ChangeWithUndo(edit, duration::Quarter, 0, 130);
+    auto& newer = AddChunk<CTempoMarkChunk>(Measure(0, 0), FirstNote / 8);
+    newer.ChangeWithUndo(edit, duration::Quarter, 0, 130);
+    Part().Relayout();
+    EXPECT_EQ(FindTempoAtStart(Bar(0)), 116);
+    newer.SetPosition(FirstNote); // It still stands first in the measure, and in the file.
     Part().Relayout();
     EXPECT_EQ(FindTempoAtStart(Bar(0)), 116);
 }

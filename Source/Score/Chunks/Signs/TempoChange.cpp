@@ -56,7 +56,8 @@ bool CountsMore(const CMeasureChunk& change, const CMeasureChunk& other)
 {
     const auto rankOf = [](const CMeasureChunk& chunk) {
         const int kind = chunk.tag == tags::TempoSymbol ? 0 : chunk.tag == tags::TempoMark ? 1 : 2;
-        return std::tuple(kind, -chunk.GetMeasure()->GetStaff().GetIndex(), chunk.GetPosition(), chunk.GetId());
+        const CMeasure& measure = *chunk.GetMeasure();
+        return std::tuple(kind, -measure.GetStaff().GetIndex(), measure.GetIndexOf(chunk));
     };
     return rankOf(change) > rankOf(other);
 }

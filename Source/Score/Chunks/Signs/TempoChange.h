@@ -27,7 +27,7 @@ protected:
 };
 
 /// Several changes may stand at the same moment, and one of them counts: a number more than a word, then the upper
-/// player's, then the one farther right. A rubato bends what the others say.
+/// player's, then the last one of a measure. A rubato bends what the others say.
 bool CountsMore(const CMeasureChunk& change, const CMeasureChunk& other);
 /// Whether another change at its moment counts more.
 bool IsOverruledTempo(const CMeasureChunk& change);
