@@ -117,6 +117,14 @@ TEST_F(TempoHandover, ARehearsalLetterGoesOnToTheNextBarThatHasNone)
     });
 }
 
+TEST_F(TempoHandover, ATempoBehindTheLastNoteOfADeletedBarBeginsWithTheNextOne)
+{
+    constexpr int Slow = 72;
+    AddChunk<CTempoMarkChunk>(Measure(0, 1), MeasureWidth - 8).ChangeWithUndo(edit, duration::Quarter, 0, Slow);
+    DeleteBars(1, 1);
+    EXPECT_EQ(FindTempoAtStart(Bar(1)), Slow);
+}
+
 TEST_F(TempoHandover, AnExerciseKeepsItsOwnHeadingWhenTheFirstOneGoes)
 {
     AddWords(0, FirstNote, "C major");

@@ -139,15 +139,21 @@ int32_t FindLift(const Signs& signs)
     return reach + GapBetweenSigns / 2 - bottom;
 }
 
+/// Where the music begins for which a sign stands. One behind the last note means the next bar.
+int32_t FindStartOfSign(const CMeasureChunk& sign)
+{
+    const CMeasure& measure = *sign.GetMeasure();
+    if (measure.GetWholeMeasureRest() != nullptr || measure.CountVerticalEvents() == 0)
+        return FindStartOfMusic(measure);
+    const CMeasureChunk* note = measure.FindEventOfSign(sign.GetPosition());
+    return note == nullptr ? sign.GetLinearX() : note->GetLinearX();
+}
+
 /// The signs keep their distance from the first note.
 void MoveToStart(CEditTransaction& transaction, const Signs& signs, CMeasure& target)
 {
-    const CMeasure& measure = *signs.front()->GetMeasure();
     const bool isAboveMusic = signs.front()->GetPitch() >= HeightAt(4);
-    const CMeasureChunk* note = measure.FindEventOfSign(signs.front()->GetPosition());
-    const int32_t shift =
-        FindStartOfMusic(target) -
-        (note != nullptr && measure.GetWholeMeasureRest() == nullptr ? note->GetLinearX() : FindStartOfMusic(measure));
+    const int32_t shift = FindStartOfMusic(target) - FindStartOfSign(*signs.front());
     for (CMeasureChunk* sign : signs)
         sign->MoveToMeasure(transaction, target, target.PositionOfX(sign->GetLinearX() + shift));
     const int32_t lift = isAboveMusic ? FindLift(signs) : 0;
