@@ -1048,6 +1048,22 @@ TEST_F(MergeTest, ADynamicOfBothHandsStaysWithTheOneThatRestsWhereItStands)
                 }}});
 }
 
+TEST_F(MergeTest, ADynamicThatIsDeletedIsNoLongerHeardInTheOtherHand)
+{
+    using bracketing::Brace;
+    Staff(0).SetBracketing(Brace.member | Brace.starts);
+    Staff(1).SetBracketing(Brace.member | Brace.ends);
+    CDynaSymbolChunk& forte = InsertDynamic(edit, Measure(0, 1), CDynaSymbolChunk::F, 5000);
+    forte.SetPitchWithUndo(edit, HeightAt(-3));
+    ShareDynamicWithPartner(edit, forte);
+    auto* twin = static_cast<CDynaSymbolChunk*>(Measure(1, 1).FindChunkByTag(tags::Dynamic));
+    ASSERT_NE(twin, nullptr);
+    twin->SetPosition(5001); // as after the notes of both staves have moved
+    forte.Select();
+    Part().DeleteSelection(edit);
+    EXPECT_EQ(Measure(1, 1).FindChunkByTag(tags::Dynamic), nullptr);
+}
+
 TEST_F(MergeTest, AHairpinOfBothHandsEndsForBothWhereItsLastBarsAreDeleted)
 {
     using bracketing::Brace;

@@ -118,9 +118,11 @@ void ShareSpannerWithPartner(CEditTransaction& transaction, const CRelativeDynam
 
 CDynaSymbolChunk* FindLinkedDynamic(const CDynaSymbolChunk& mark)
 {
+    constexpr int32_t MostRounding = MeasureWidth / 256; // when both have moved with their notes, each in its staff
     return FindChunkInLinkedStaves(mark, [&](const CDynaSymbolChunk& other) {
-        return other.GetPosition() == mark.GetPosition() && other.GetKind() == mark.GetKind() &&
-               other.GetPitch() == mark.GetPitch() && other.GetVolume() == mark.GetVolume();
+        return std::abs(other.GetPosition() - mark.GetPosition()) <= MostRounding &&
+               other.GetKind() == mark.GetKind() && other.GetPitch() == mark.GetPitch() &&
+               other.GetVolume() == mark.GetVolume();
     });
 }
 
