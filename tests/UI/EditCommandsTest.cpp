@@ -330,6 +330,20 @@ TEST_F(EditCommandsTest, CopiedNotesArePastedByAClick)
     EXPECT_TRUE(Stored() == before) << "Cancel puts the paste away";
 }
 
+TEST_F(EditCommandsTest, MusicIsPastedAtTheNoteThatIsClickedThoughTheOtherStaffIsNearer)
+{
+    CVerticalEventChunk& event = InsertVerticalEvent(Edit(), Measure(1, 1), PositionOf({1, 1, 0}));
+    InsertNote(Edit(), *GetOrInsertStem(Edit(), event, 0, duration::Quarter), NotePositionAt(28));
+    ShowScore();
+    const QPoint high = PointOf(*Stem(1, 1, 0).GetNote(0));
+    SelectNotes();
+    Run(Copy);
+    Run(Paste);
+    MoveMouse(high + QPoint(30, 0));
+    ASSERT_EQ(Context().GetCurrentStaffLine(), &LineOf(0, 1));
+    CheckRows({{"at the note", [&] { ClickAt(high); }, [&] { EXPECT_GE(Measure(1, 1).CountVerticalEvents(), 4); }}});
+}
+
 TEST_F(EditCommandsTest, WhereAStaffRestsOrHoldsANoteTheOtherHandTellsWhenNotesArePasted)
 {
     const auto paste = [&](int bar, int beat) {

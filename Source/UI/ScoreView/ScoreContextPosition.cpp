@@ -158,34 +158,38 @@ bool IsOnHead(const HitItem& chord, int32_t x, const HeightOnPage& height)
            });
 }
 
-/// Whether the item is the column of an event, and one of its rests lies there.
-bool IsOnRest(const HitItem& column, int32_t x, const HeightOnPage& height)
+/// Whether the item is the column of an event, and one of its rests lies there, or one of its notes if these count.
+bool IsOnRest(const HitItem& column, int32_t x, const HeightOnPage& height, bool orNote)
 {
     const auto* event = dynamic_cast<const CVerticalEventChunk*>(&column.GetChunk());
     const std::vector<CDurationChunk*> voices =
         event == nullptr ? std::vector<CDurationChunk*>() : event->CollectVoices();
     const StaffLine& line = column.GetStaffLine();
     return std::any_of(voices.begin(), voices.end(), [&](const CDurationChunk* voice) {
-        const HitItem* rest = voice->tag == tags::Rest ? voice->FindHandleItem(&line) : nullptr;
-        return rest != nullptr && rest->Contains(x - line.GetRect().left, height);
+        const HitItem* item = voice->FindHandleItem(&line);
+        if (item == nullptr || voice->tag != tags::Rest)
+            return item != nullptr && orNote && IsOnHead(*item, x, height);
+        return item->Contains(x - line.GetRect().left, height);
     });
 }
 
-/// What is put in or pasted goes to the staff that the mouse is nearest to, and so does a head beside the others. All
-/// other tools work on what is drawn under the mouse, whichever staff it belongs to. So does another value for a note
-/// or a rest.
+/// What is put in goes to the staff that the mouse is nearest to, and so does a head beside the others, or what is
+/// pasted beside the notes. All other tools work on what is drawn under the mouse, whichever staff it belongs to. So
+/// does another value for a note or a rest, and music that is pasted at one.
 enum class Reach
 {
     NearestStaff,
     HeadsAround,
     AllAround
 };
+bool Pastes(const ToolQuery& tool) { return tool.HasAny(editmode::PasteInsert | editmode::PasteReplace); }
+
 Reach ReachOf(const ToolQuery& tool)
 {
     if (tool.picks)
         return Reach::AllAround;
-    if (tool.HasAny(editmode::PasteInsert | editmode::PasteReplace))
-        return Reach::NearestStaff;
+    if (Pastes(tool))
+        return Reach::HeadsAround;
     if (!tool.HasAny(editmode::Insert))
         return Reach::AllAround;
     if (symbols::Notes.Contains(tool.command) || symbols::Rests.Contains(tool.command))
@@ -482,7 +486,8 @@ const HitItem* ScoreContext::FindItemAround(StaffLine& nearest, const ViewPositi
         const HeightOnPage height = drawContext.HeightOfDeviceY(position.device.y, true);
         if (item->GetChunk().tag == tags::VerticalEvent) {
             // A note takes the place of the rest that is clicked, though that may stand nearer to the other staff.
-            if (symbols::Notes.Contains(tool.command) && IsOnRest(*item, position.logical.x, height))
+            if ((Pastes(tool) || symbols::Notes.Contains(tool.command)) &&
+                IsOnRest(*item, position.logical.x, height, Pastes(tool)))
                 best = item;
             return;
         }
