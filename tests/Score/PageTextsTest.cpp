@@ -494,6 +494,26 @@ TEST_F(ScannedPages, KeepAFootThatStoodHighAtTheFootOfOtherPaper)
     }
 }
 
+TEST_F(ScannedPages, KeepAQuestionBelowTheLastLineWhenItsBarsAreEmptiedOrGetLarger)
+{
+    for (const auto& bar : Manager().GetSystems())
+        AddNote(*bar->GetMeasure(0), MeasureWidth / 4, duration::Whole);
+    AddText(Measure(1, 6), -60, "Which key is this?");
+    const auto checkPlace = [&](const char* edit) {
+        const int32_t top = PlaceOf("Which key is this?").y;
+        const SystemLine& last = *Part().CollectLines().back();
+        EXPECT_GT(top, last.GetStaffLineY(*last.LastStaff()) + last.LastStaff()->GetHeight()) << edit;
+        EXPECT_EQ(Part().FindSystemLineOfBar(Text("Which key is this?").GetMeasure()->GetSystem()), &last) << edit;
+    };
+    Measure(1, 6).SelectMeasure();
+    Part().DeleteSelection(edit);
+    checkPlace("emptied");
+    const VersesBelowSongs below(edit, Part());
+    score.ScaleWithUndo(edit, 130);
+    below.PutBack(edit);
+    checkPlace("larger");
+}
+
 TEST_F(ScannedPages, TakeTheRoomForALowerLineFromThePaperBelowIt)
 {
     const StaffLine& staff = *Line(1).FirstStaff();

@@ -1624,19 +1624,19 @@ VersesBelowSongs::VersesBelowSongs(CEditTransaction& transaction, const CScore& 
         TakeOut(transaction, *part);
 }
 
-VersesBelowSongs::VersesBelowSongs(CEditTransaction& transaction, CPart& part, bool leavesScan)
-{
-    TakeOut(transaction, part, leavesScan);
-}
+VersesBelowSongs::VersesBelowSongs(CEditTransaction& transaction, CPart& part) { TakeOut(transaction, part); }
 
-void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part, bool leavesScan)
+void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part)
 {
-    if (part.pageSetup.FollowsScan() && !leavesScan)
-        return;
     part.VisitPaper([&] {
         for (const SystemLine* line : FindLastLinesOfSongs(part)) {
             const StaffLine& staffLine = *FindStaffOfFoot(*line);
             const int32_t end = FindEndOfWords(staffLine);
+            const std::vector<PlacedText> foot = FindFoot(line->GetPage()); // It stays there; see PageTexts.
+            const auto isInFoot = [&](const PlacedText& placed) {
+                return std::any_of(foot.begin(), foot.end(),
+                                   [&](const PlacedText& other) { return other.text == placed.text; });
+            };
             Song song = {&part, staffLine.GetStaff().GetId(), {}, {}};
             for (const CSystem* bar = &line->LastBar(); bar != nullptr; bar = bar->GetPrevSystem()) {
                 song.bars.push_back(bar->GetId());
@@ -1644,7 +1644,7 @@ void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part, bool 
                     break;
             }
             for (const PlacedText& placed : FindPlacedTexts(&staffLine, IsAnyText)) {
-                if (!IsVerseBelow(placed, end, staffLine))
+                if (!IsVerseBelow(placed, end, staffLine) || isInFoot(placed))
                     continue;
                 const PlaceInWidth place = FindPlaceInWidth(placed.box, line->GetPage().GetFormat());
                 song.verses.push_back(
@@ -1733,7 +1733,8 @@ void VersesBelowSongs::PutBack(CEditTransaction& transaction) const
         for (const CRect& box : findBoxes(narrow))
             bottom = std::max(bottom, box.bottom);
         // That may send the line to the next page, and the foot of this one hangs on it.
-        KeepPageTexts(transaction, part, [&] { MakeRoomBelow(transaction, narrow, bottom); });
+        if (!part.pageSetup.FollowsScan()) // There the lines stay where they were printed.
+            KeepPageTexts(transaction, part, [&] { MakeRoomBelow(transaction, narrow, bottom); });
         const StaffLine& staffLine = findStaffLine();
         const std::vector<CRect> boxes = findBoxes(staffLine);
         for (size_t i = 0; i < boxes.size(); ++i) {

@@ -301,8 +301,7 @@ public:
     VersesBelowSongs() = default;
     /// Takes them out.
     VersesBelowSongs(CEditTransaction& transaction, const CScore& score);
-    /// On a scanned page they stay where they are, unless the part is about to leave its scan.
-    VersesBelowSongs(CEditTransaction& transaction, CPart& part, bool leavesScan = false);
+    VersesBelowSongs(CEditTransaction& transaction, CPart& part);
     /// The music of a staff, which others were taken from, has been copied to another one. There it begins at this bar.
     void AddCopies(const VersesBelowSongs& others, const CStaff& from, const CStaff& to, int firstBar);
     /// The same as CScore::ChangeTextStylesWithUndo does with the other texts meanwhile.
@@ -311,7 +310,7 @@ public:
     void PutBack(CEditTransaction& transaction) const;
 
 private:
-    void TakeOut(CEditTransaction& transaction, CPart& part, bool leavesScan = false);
+    void TakeOut(CEditTransaction& transaction, CPart& part);
     struct Song;
     static const CSystem* FindLastBar(const Song& song); ///< of those that the edit has left, or null
 

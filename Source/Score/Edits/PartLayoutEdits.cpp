@@ -175,7 +175,7 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     }
     VersesBelowSongs verses;
     if (pageSetup.FollowsScan() && !setup.FollowsScan()) {
-        verses = VersesBelowSongs(transaction, *this, true);
+        verses = VersesBelowSongs(transaction, *this);
         LeaveScannedPages(transaction, *this);
     }
     std::optional<PageTexts> texts;
