@@ -225,6 +225,12 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
         {"a tremolo between two notes",
          [&] { CLongTremoloChunkData::CreateWithUndo(edit, Stem(0), Stem(1))->ChangeProperty(edit, 2, 2); }, 0, 120,
          "0+20:60 30+20:62 60+20:60 90+20:62"},
+        {"a tremolo in a triplet",
+         [&] {
+             Span(tags::Tuplet, 0, 2);
+             Mark(0, Kind::Tremolo1);
+         },
+         0, 80, "0+27:60 40+27:60"},
         {"a triplet of eighths",
          [&] {
              for (const size_t note : {0, 1, 2})

@@ -13,6 +13,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 
 #include <algorithm>
 #include <cmath>
@@ -206,6 +207,14 @@ void CMidiGlissando::Play(CMidiNote& note)
 
 // Tremolo between two chords
 
+double FindTremoloInterval(const CMidiMeasure& home, const CDurationChunk& chord, int strokeCount)
+{
+    double interval = std::ldexp(home.GetMidi().GetDivision(), -strokeCount);
+    for (size_t i = 0; const CTupletChunkData* tuplet = chord.GetTuplet(i); ++i)
+        interval *= static_cast<double>(tuplet->GetNormalCount()) / tuplet->GetActualCount();
+    return interval;
+}
+
 CMidiAltTremolo::CMidiAltTremolo(CMidiMeasure& home, const CLongTremoloChunkData& tremolo)
     : CMidiMarkGroup(Kind::AlternatingTremolo, home), tremolo(tremolo)
 {
@@ -230,7 +239,7 @@ void CMidiAltTremolo::Prepare()
     const WrittenTicks second(*tremolo.GetSecondStem(), secondBar);
     const int32_t start = home.GetSystem().GetStartTime() + first.start;
     const int32_t length = first.GetLength() + second.GetLength();
-    const double interval = std::ldexp(home.GetMidi().GetDivision(), -tremolo.GetStrokes());
+    const double interval = FindTremoloInterval(home, *tremolo.GetFirstStem(), tremolo.GetStrokes());
     if (start + first.GetLength() != secondBar.GetStartTime() + second.start || interval < 1 ||
         interval > second.GetLength() || secondBar.GetIndex() > home.GetSystem().GetIndex() + 1 ||
         std::any_of(chords[0].begin(), chords[0].end(), leadsOn) ||

@@ -64,6 +64,10 @@ private:
     const CGlissChunkData& glissando;
 };
 
+/// Returns the time from one stroke of a tremolo to the next, in ticks. In a triplet there are as many to a note as
+/// elsewhere.
+double FindTremoloInterval(const CMidiMeasure& home, const CDurationChunk& chord, int strokeCount);
+
 /// Plays two chords in turns for as long as both last.
 class CMidiAltTremolo : public CMidiMarkGroup
 {

@@ -200,9 +200,12 @@ private:
 class CMidiTremolo : public CMidiMarkGroup
 {
 public:
-    CMidiTremolo(CMidiMeasure& home, int strokeCount)
-        : CMidiMarkGroup(Kind::Tremolo, home), interval(std::ldexp(home.GetMidi().GetDivision(), -strokeCount))
-    {}
+    CMidiTremolo(CMidiMeasure& home, const CStemChunk& stem)
+        : CMidiMarkGroup(Kind::Tremolo, home),
+          interval(FindTremoloInterval(home, stem, stem.GetArticulations().tremoloStrokes))
+    {
+        AddChord(stem);
+    }
 
 private:
     void Play(CMidiNote& note) override
@@ -372,7 +375,7 @@ private:
         if (marks.invertedMordent != 0)
             Make<CMidiMordent>(Kind::InvertedMordent, marks.lowerAccidental).AddHead(top);
         if (marks.tremoloStrokes != 0)
-            Make<CMidiTremolo>(marks.tremoloStrokes).AddChord(stem);
+            Make<CMidiTremolo>(stem);
         if (marks.turn != 0)
             Make<CMidiTurn>(marks).AddHead(top);
     }
