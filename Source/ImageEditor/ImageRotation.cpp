@@ -264,21 +264,23 @@ int ShearRotate(ToolkitImage& image, double degrees)
 
     // Three shears make a turn: rows move sideways, then columns up or down, then rows again.
     const double slant = std::tan(degrees * Pi / 360);
-    const auto rowShift = [&](int y) { return int(std::lround((height / 2 - y) * slant)); };
+    // Both shears of the rows are rounded so that their steps take turns. An upright line then leans by a pixel at a
+    // time, and a stem stays in one piece.
+    const auto rowShift = [&](int y, double rounding) { return int(std::floor((height / 2 - y) * slant + rounding)); };
     const int margin = height / 2 + 1; // columns beside the image, where rows may be after the first shear
     std::vector<int> columnShift(width + 2 * margin);
     for (int x = -margin; x < width + margin; ++x)
         columnShift[x + margin] = int(std::lround((x - width / 2) * s));
 
     ShareWork(height, [&](int y) {
-        const int shift = rowShift(y);
+        const int shift = rowShift(y, 0.75);
         const int* down = columnShift.data() + margin - shift;
         for (int start = 0, end = 0; start < width; start = end) {
             // Going back the same way, neighbours whose columns moved alike come from one piece of one row.
             while (end < width && down[end] == down[start])
                 ++end;
             const int fromY = y - down[start];
-            mover.MovePiece(fromY, y, start, end, shift + rowShift(fromY));
+            mover.MovePiece(fromY, y, start, end, shift + rowShift(fromY, 0.25));
         }
     });
     mover.Finish();

@@ -106,4 +106,23 @@ TEST(ImageRotation, ShearKeepsSizeInkAndPaper)
         }
 }
 
+TEST(ImageRotation, AnUprightLineLeansByAPixelAtATime)
+{
+    for (const double degrees : {0.3, -0.7}) {
+        ToolkitImage image = NewBilevelImage(1000, 200);
+        for (int y = 0; y < 1000; ++y)
+            SetImageBits(image, 100, y, 1, 1, true);
+        ASSERT_EQ(ShearRotate(image, degrees), ImageOk);
+        const auto columnOf = [&](int y) {
+            int x = 0;
+            while (x < 200 && !GetBit(ImageRow(image, y), x))
+                ++x;
+            return x;
+        };
+        for (int y = 1; y < 1000; ++y)
+            ASSERT_LE(std::abs(columnOf(y) - columnOf(y - 1)), 1) << degrees << " " << y;
+        EXPECT_GT(std::abs(columnOf(999) - columnOf(0)), 3);
+    }
+}
+
 } // namespace vx
