@@ -265,7 +265,8 @@ int ShearRotate(ToolkitImage& image, double degrees)
     // Three shears make a turn: rows move sideways, then columns up or down, then rows again.
     const double slant = std::tan(degrees * Pi / 360);
     // Both shears of the rows are rounded so that their steps take turns. An upright line then leans by a pixel at a
-    // time, and a stem stays in one piece.
+    // time, and a stem stays in one piece. Both roundings make up 1, so that nothing moves on the whole. Of such pairs
+    // this one suits scanned pages best.
     const auto rowShift = [&](int y, double rounding) { return int(std::floor((height / 2 - y) * slant + rounding)); };
     const int margin = height / 2 + 1; // columns beside the image, where rows may be after the first shear
     std::vector<int> columnShift(width + 2 * margin);
@@ -273,14 +274,14 @@ int ShearRotate(ToolkitImage& image, double degrees)
         columnShift[x + margin] = int(std::lround((x - width / 2) * s));
 
     ShareWork(height, [&](int y) {
-        const int shift = rowShift(y, 0.75);
+        const int shift = rowShift(y, 0.65);
         const int* down = columnShift.data() + margin - shift;
         for (int start = 0, end = 0; start < width; start = end) {
             // Going back the same way, neighbours whose columns moved alike come from one piece of one row.
             while (end < width && down[end] == down[start])
                 ++end;
             const int fromY = y - down[start];
-            mover.MovePiece(fromY, y, start, end, shift + rowShift(fromY, 0.25));
+            mover.MovePiece(fromY, y, start, end, shift + rowShift(fromY, 0.35));
         }
     });
     mover.Finish();
