@@ -274,14 +274,14 @@ int ShearRotate(ToolkitImage& image, double degrees)
         columnShift[x + margin] = int(std::lround((x - width / 2) * s));
 
     ShareWork(height, [&](int y) {
-        const int shift = rowShift(y, 0.65);
+        const int shift = rowShift(y, 0.55);
         const int* down = columnShift.data() + margin - shift;
         for (int start = 0, end = 0; start < width; start = end) {
             // Going back the same way, neighbours whose columns moved alike come from one piece of one row.
             while (end < width && down[end] == down[start])
                 ++end;
             const int fromY = y - down[start];
-            mover.MovePiece(fromY, y, start, end, shift + rowShift(fromY, 0.35));
+            mover.MovePiece(fromY, y, start, end, shift + rowShift(fromY, 0.45));
         }
     });
     mover.Finish();
