@@ -1034,6 +1034,24 @@ TEST_F(PagesOfPaper, KeepTheNamesOfPlayersWhereTheyArePrintedWhenTheirMarginGets
     EXPECT_EQ(Line(1).GetLeftIndent(), 0);
 }
 
+TEST_F(PagesOfPaper, BreakTheTitleOfALaterPieceThatIsWiderThanNewPaper)
+{
+    BuildPart(1, 8, 12000);
+    Part().pageSetup = LooseLeaves(4 * 12000, 200 * StaffSpace);
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    auto& title = AddChunk<CTextChunk>(Measure(0, 4), 0);
+    title.SetTextData(TextData("Nevertheless (I'm in Love with You)", CETextStyleMgr::TitleStyle));
+    title.SetPitch(HeightAt(40));
+    Measure(0, 4).SetParam(CMeasure::SpaceAbove, 22 * StaffSpace);
+    Paginate();
+    Part().SetPageSetupWithUndo(edit, LooseLeaves(30000, 200 * StaffSpace), true);
+    const SystemLine& line = *Part().FindSystemLineOfBar(Bar(4));
+    const CRect box = FindBoxOfText(*line.FirstStaff(), 0, title);
+    EXPECT_EQ(title.GetTextData().lines.size(), 2U);
+    EXPECT_NEAR(box.left + box.right, line.GetPage().GetSize().cx, StaffSpace);
+    EXPECT_LE(box.bottom, line.GetStaffLineY(*line.FirstStaff()));
+}
+
 TEST_F(PagesOfPaper, MakeRoomForAnotherVerseBelowASong)
 {
     BuildPart(1, 8, 12000);

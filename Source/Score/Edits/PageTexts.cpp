@@ -405,6 +405,7 @@ static bool BreakIntoTwoLines(TextData& text)
 
 void PageTexts::FitToPaper(const CPart& part, const PageFormat& format)
 {
+    haveOtherSize |= part.FirstPage()->GetFormat() != format;
     BreakWideTexts(part, format, 100, CETextStyleMgr::FirstOwnStyle);
 }
 
@@ -497,7 +498,7 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
             text.height = scaled(text.height);
         }
     }
-    haveOtherSize = percent != 100;
+    haveOtherSize |= percent != 100;
     BreakWideTexts(part, part.FirstPage()->GetFormat(), percent);
     KeepInHeader(part);
     KeepClearOfNames(transaction, part);
@@ -914,6 +915,22 @@ static int32_t FindRiseOffMusic(const StaffLine& staffLine, const CRect& heading
     return std::max(heading.bottom - top, 0);
 }
 
+/// A heading that is wider than the music goes on in another line.
+static void BreakWideHeading(CEditTransaction& transaction, PlacedText& placed, const StaffLine& staffLine)
+{
+    const PageFormat& format = staffLine.GetSystemLine().GetPage().GetFormat();
+    TextData words = placed.text->GetTextData();
+    if (placed.box.Width() <= format.GetContentWidth() || !BreakIntoTwoLines(words))
+        return;
+    const CSize size = FindSize(words, placed.text->GetMeasure()->GetScore());
+    const int32_t left = FindLeft(format, 0, size.cx, FindPlaceInWidth(placed.box, format).side);
+    const CRect box(CPoint(left, placed.box.bottom - size.cy), size);
+    placed.text->SetTextDataWithUndo(transaction, words);
+    MoveAside(transaction, *placed.text, box.left - placed.box.left);
+    placed.text->SetPitchWithUndo(transaction, HeightAtY(staffLine, box.top));
+    placed.box = box;
+}
+
 void TitlesOfLaterPieces::KeepApart(CEditTransaction& transaction, CPart& part) const
 {
     for (const SystemLine* line : part.CollectLines()) {
@@ -923,6 +940,8 @@ void TitlesOfLaterPieces::KeepApart(CEditTransaction& transaction, CPart& part) 
         std::sort(texts.begin(), texts.end(),
                   [](const PlacedText& a, const PlacedText& b) { return a.box.bottom > b.box.bottom; });
         StaffLine& staffLine = *FindStaffOfHead(*line);
+        for (PlacedText& heading : texts)
+            BreakWideHeading(transaction, heading, staffLine);
         std::vector<PlacedText> words = FindPlacedTexts(&staffLine, IsAnyText);
         words.erase(std::remove_if(words.begin(), words.end(),
                                    [&](const PlacedText& each) {

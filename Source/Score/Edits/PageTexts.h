@@ -149,7 +149,7 @@ private:
     std::vector<Text> head;
     std::vector<Text> foot;
     TitlesOfLaterPieces ofLaterPieces;
-    bool haveOtherSize = false;
+    bool haveOtherSize = false; ///< the letters, the staves or the paper
 };
 
 /// The same for what the program prints over a piece of its own, when that has become a movement.
