@@ -125,8 +125,8 @@ bool RunJob(ScoreContext& context, TextId name, const Stages& stages)
         }
         if (progress.IsProgressCancelled())
             return false;
-        titles.PutBack(context.GetTransaction());
         verses.PutBack(context.GetTransaction());
+        titles.PutBack(context.GetTransaction());
         notes.Keep(context.GetTransaction(), context.GetScore());
         return true;
     });
@@ -273,7 +273,17 @@ bool ApplyFormat(ScoreContext& context, const ScoreFormat& format)
             texts.emplace(transaction, part);
         });
     if (format.firstLineIndent)
-        stages.push_back([&] { part.ResetIndents(transaction, *format.firstLineIndent); });
+        stages.push_back([&] {
+            const auto& bars = part.GetSystemManager().GetSystems();
+            if (std::all_of(bars.begin(), bars.end(), [&](const auto& bar) {
+                    return bar->GetParam(CSystem::RightIndent) == 0 &&
+                           bar->GetParam(CSystem::LeftIndent) == (bar->IsFirstInPart() ? *format.firstLineIndent : 0);
+                }))
+                return;
+            PageRefill pages(transaction, part);
+            part.ResetIndents(transaction, *format.firstLineIndent);
+            pages.RunOnAllLines(); // A shorter one may hold fewer bars.
+        });
     if (format.barsPerLine)
         stages.push_back(setBarsPerLine);
     if (const auto& spacing = format.spacing)
