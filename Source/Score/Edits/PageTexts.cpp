@@ -10,6 +10,7 @@
 #include "Score/Layout/Fingerings.h"
 #include "Score/Layout/LyricRow.h"
 #include "Score/Layout/Movements.h"
+#include "Score/Layout/PageChoice.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -749,12 +750,21 @@ static int32_t FindReachIntoLineAbove(const PlacedText& placed, const SystemLine
     return line.IsFirstOnPage() ? 0 : std::max(line.GetTop() - placed.box.top, 0);
 }
 
+/// Returns how far the notes and signs below a title reach into it.
+static int32_t FindReachOfMusicInto(const PlacedText& placed, const SystemLine& line)
+{
+    const StaffLine& staffLine = *FindStaffOfHead(line);
+    const int32_t reach = FindReachOfMusic(staffLine, placed.box.left, placed.box.right);
+    return reach == 0 ? 0 : std::max(placed.box.bottom - line.GetStaffLineY(staffLine) + reach, 0);
+}
+
 TitlesOfLaterPieces::TitlesOfLaterPieces(const CPart& part)
 {
     for (const SystemLine* line : part.CollectLines()) {
         for (const PlacedText& placed : FindHeadOfLaterPiece(*line))
             places[placed.text->GetId()] = {FindPlaceInWidth(placed.box, line->GetPage().GetFormat()),
-                                            placed.text->GetTextData(), FindReachIntoLineAbove(placed, *line) > 0};
+                                            placed.text->GetTextData(), FindReachIntoLineAbove(placed, *line) > 0,
+                                            FindReachOfMusicInto(placed, *line) > 0};
     }
 }
 
@@ -845,6 +855,24 @@ const TitlesOfLaterPieces::Heading* TitlesOfLaterPieces::Find(const CTextChunk& 
     return copied == places.end() ? nullptr : &copied->second;
 }
 
+/// Other bars in its line may have higher notes, over which the chord names go up. All that stands there rises
+/// together.
+void TitlesOfLaterPieces::KeepOffMusic(CEditTransaction& transaction, const CPart& part) const
+{
+    constexpr int32_t Gap = UnitsPerMillimetre;
+    for (const SystemLine* line : part.CollectLines()) {
+        const std::vector<PlacedText> texts = FindHeadOfLaterPiece(*line);
+        int32_t rise = 0;
+        for (const PlacedText& placed : texts) {
+            const Heading* former = Find(*placed.text);
+            if (former != nullptr && !former->reachesMusic)
+                rise = std::max(rise, FindReachOfMusicInto(placed, *line));
+        }
+        for (const PlacedText& placed : rise > 0 ? texts : std::vector<PlacedText>())
+            MoveBackInHeight(transaction, placed, *FindStaffOfHead(*line), placed.box.top - rise - Gap);
+    }
+}
+
 /// At the top of a page a title stands in the margin. Its piece may have come under another one since.
 void TitlesOfLaterPieces::MakeRoom(CEditTransaction& transaction, CPart& part) const
 {
@@ -891,6 +919,7 @@ void TitlesOfLaterPieces::PutBack(CEditTransaction& transaction, CPart& part) co
         const CRect box = FindBoxOfText(*staffLine, column, *text);
         MoveBackAside(transaction, {text, box}, FindLeft(line->GetPage().GetFormat(), heading->place, box.Width()));
     }
+    KeepOffMusic(transaction, part);
     MakeRoom(transaction, part);
 }
 
@@ -1558,6 +1587,23 @@ void PlacesOfAllTitles::PutBack(CEditTransaction& transaction) const
         titles.PutBack(transaction, *part);
         part->Relayout();
     }
+}
+
+FeetOfPages::FeetOfPages(CPart& part) : part(part)
+{
+    if (part.NeedsPagination() || part.GetScore()->GetViewMode() == CScore::LongView)
+        return;
+    titles = PlacesOfTitles(part);
+    lineCounts = CountLinesOfPages(part);
+}
+
+void FeetOfPages::Keep(CEditTransaction& transaction) const
+{
+    if (titles.IsEmpty())
+        return;
+    part.Paginate(false);
+    if (CountLinesOfPages(part) != lineCounts)
+        titles.PutBack(transaction, part);
 }
 
 /// Returns where on the page the sung words of a line end, or its staff when nobody sings.

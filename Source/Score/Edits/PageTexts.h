@@ -6,6 +6,7 @@
 #include "Score/Layout/DocumentPageSetup.h"
 #include "Score/ScoreUnits.h"
 
+#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -82,10 +83,12 @@ private:
         PlaceInWidth place;
         TextData words;
         bool reachesLineAbove = false;
+        bool reachesMusic = false; ///< below it
     };
     /// When its staff has gone, another one has got a copy. Returns null for any other text.
     const Heading* Find(const CTextChunk& text) const;
     void MakeRoom(CEditTransaction& transaction, CPart& part) const;
+    void KeepOffMusic(CEditTransaction& transaction, const CPart& part) const;
 
     std::map<int32_t, Heading> places; ///< by the ids of the texts
 };
@@ -266,6 +269,20 @@ private:
     std::map<int32_t, Place> heads; ///< by the ids of the texts
     std::map<int32_t, Place> feet;
     TitlesOfLaterPieces ofLaterPieces;
+};
+
+/// For an edit that keeps all bars, but may send lines to other pages: the copyright, which hangs on the last line of
+/// its page, stays there. In the long view, and where the part must be paginated first, it does nothing.
+class FeetOfPages
+{
+public:
+    explicit FeetOfPages(CPart& part);
+    void Keep(CEditTransaction& transaction) const; ///< It may paginate.
+
+private:
+    CPart& part;
+    PlacesOfTitles titles;
+    std::vector<size_t> lineCounts; ///< of the pages
 };
 
 /// Remembers that for a whole score, also when the user looks at the long view. For commands that leave the bars but

@@ -173,6 +173,16 @@ bool StandsLikeVerse(const CTextChunk& text, const ScorePage& page)
            });
 }
 
+/// Further verses stand below the last line of a song, which may end its page. A copyright of several lines stands in
+/// the middle, or names the publisher.
+bool IsFurtherVerse(const PlacedText& placed, const ScorePage& page)
+{
+    const TextData& words = placed.text->GetTextData();
+    const CSystem* next = page.GetLines().back()->LastBar().GetNextSystem();
+    return words.lines.size() > 1 && (next == nullptr || BeginsMovement(*next)) && !NamesPublisher(words) &&
+           !StandsInMiddle(placed.box, page);
+}
+
 /// A foot of several lines is one block. On a low page the music may come so near to the upper ones that these seem to
 /// belong to it.
 void AddLinesAbove(std::vector<PlacedText>& foot, const ScorePage& page)
@@ -329,7 +339,8 @@ std::vector<PlacedText> FindFoot(const ScorePage& page)
     const int32_t edge = page.GetFormat().height - OuterEdge;
     const auto belongsToMusic = [&](const PlacedText& placed) {
         const bool standsAtEdge = isScan ? placed.box.top >= edge : StandsInMargin(placed.box, page);
-        return placed.box.top < top && (!standsAtEdge || StandsLikeVerse(*placed.text, page));
+        return placed.box.top < top &&
+               (!standsAtEdge || StandsLikeVerse(*placed.text, page) || (!isScan && IsFurtherVerse(placed, page)));
     };
     texts.erase(std::remove_if(texts.begin(), texts.end(), belongsToMusic), texts.end());
     if (!isScan)

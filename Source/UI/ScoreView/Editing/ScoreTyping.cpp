@@ -15,7 +15,6 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/LayoutRenewal.h"
-#include "Score/Layout/PageChoice.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -479,37 +478,6 @@ static void DeleteExtenderBehind(CEditTransaction& transaction, const CVerticalE
     }
 }
 
-namespace {
-
-/// A word that needs more height may send the last line of a page to the next one. The copyright, which hangs on that,
-/// stays.
-class KeptPages
-{
-public:
-    explicit KeptPages(CPart& part) : part(part)
-    {
-        if (part.NeedsPagination() || part.GetScore()->GetViewMode() == CScore::LongView)
-            return;
-        titles = PlacesOfTitles(part);
-        lines = CountLinesOfPages(part);
-    }
-    void PutTextsBack(CEditTransaction& transaction) const
-    {
-        if (titles.IsEmpty())
-            return;
-        part.Paginate(false);
-        if (CountLinesOfPages(part) != lines)
-            titles.PutBack(transaction, part);
-    }
-
-private:
-    CPart& part;
-    PlacesOfTitles titles;
-    std::vector<size_t> lines;
-};
-
-} // namespace
-
 void ScoreTyping::StoreSyllable(CVerticalEventChunk& event, const CString& text)
 {
     const LyricSyllable old = event.GetLyric(typed.verse);
@@ -517,7 +485,7 @@ void ScoreTyping::StoreSyllable(CVerticalEventChunk& event, const CString& text)
         return;
     const EditLevel step(transaction, undo::SetLyric);
     CPart& part = event.GetMeasure()->GetStaff().GetPart();
-    const KeptPages pages(part);
+    const FeetOfPages feet(part); // A word that needs more height may send the last line of a page to the next one.
     std::optional<LayoutRenewal> renewal;
     if (!HasVerse(*event.GetMeasure(), typed.verse)) // The staves make room for it.
         renewal.emplace(part);
@@ -533,7 +501,7 @@ void ScoreTyping::StoreSyllable(CVerticalEventChunk& event, const CString& text)
         SpaceEditedWords(transaction, event.GetMeasure()->GetSystem());
     if (renewal)
         renewal->Run(transaction);
-    pages.PutTextsBack(transaction);
+    feet.Keep(transaction);
 }
 
 // The mouse, while an editor is open
