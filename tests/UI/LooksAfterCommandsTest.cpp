@@ -1,0 +1,308 @@
+// Whoever changes paper, sizes and lines, or takes bars out and puts others in, wants to read all words afterwards:
+// none may stand on others, on a staff or beyond the paper. Chains of such commands on a book of two songs, each
+// looked at as it would be printed. A long run: RANDOM_RUNS=1000 in the environment; RANDOM_SEED names the first chain.
+
+#include "Framework/GDI/DC.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Drawing/PagePrinter.h"
+#include "Score/Edits/PageTexts.h"
+#include "Score/Edits/ScoreClipboard.h"
+#include "Score/Edits/UndoTexts.h"
+#include "UI/Dialogs/Layout/StaffChoices.h"
+#include "UI/Dialogs/Symbols/TextStylesDlg.h"
+#include "UI/EditingTest.h"
+#include "UI/ScoreView/Editing/ScoreJobs.h"
+
+#include <QFontMetricsF>
+#include <QPaintEngine>
+
+#include <random>
+#include <set>
+
+namespace vx {
+namespace {
+
+/// Notes what is painted on a page, in dots.
+class SeenPage : public QPaintDevice
+{
+public:
+    struct Word
+    {
+        QString text;
+        QRectF box;
+    };
+
+    explicit SeenPage(CSize size) : size(size), engine(*this) {}
+    QPaintEngine* paintEngine() const override { return &engine; }
+
+    std::vector<Word> words;
+    std::vector<double> staffLines;
+
+protected:
+    int metric(PaintDeviceMetric metric) const override
+    {
+        switch (metric) {
+        case PdmWidth:
+            return size.cx;
+        case PdmHeight:
+            return size.cy;
+        case PdmNumColors:
+            return 1 << 24;
+        case PdmDepth:
+            return 24;
+        case PdmDevicePixelRatio:
+            return 1;
+        case PdmDevicePixelRatioScaled:
+            return int(QPaintDevice::devicePixelRatioFScale());
+        default:
+            return Dpi;
+        }
+    }
+
+public:
+    static constexpr int Dpi = 600;
+
+private:
+    class Engine : public QPaintEngine
+    {
+    public:
+        explicit Engine(SeenPage& page) : QPaintEngine(AllFeatures), page(page) {}
+        bool begin(QPaintDevice*) override { return true; }
+        bool end() override { return true; }
+        void updateState(const QPaintEngineState&) override {}
+        Type type() const override { return User; }
+        void drawPixmap(const QRectF&, const QPixmap&, const QRectF&) override {}
+        void drawPath(const QPainterPath&) override {}
+        void drawPolygon(const QPointF*, int, PolygonDrawMode) override {}
+        void drawRects(const QRectF* rects, int count) override
+        {
+            for (int i = 0; i < count; ++i) {
+                const QRectF box = painter()->transform().mapRect(rects[i]);
+                if (box.width() > page.size.cx / 8 && box.height() < Dpi / 60)
+                    page.staffLines.push_back(box.center().y());
+            }
+        }
+        void drawTextItem(const QPointF& at, const QTextItem& item) override
+        {
+            const QString text = item.text();
+            const bool isMusic = item.font().family().contains(QLatin1String("Brevicor"));
+            const QRectF box = QFontMetricsF(item.font(), &page).tightBoundingRect(text).translated(at);
+            if (!isMusic && std::any_of(text.begin(), text.end(), [](QChar each) { return each.isLetter(); }))
+                page.words.push_back({text, painter()->transform().mapRect(box)});
+        }
+
+    private:
+        SeenPage& page;
+    };
+
+    CSize size;
+    mutable Engine engine;
+};
+
+/// What stands on something else, or beyond the paper, by the words themselves.
+std::multiset<std::string> FindCoveredWords(CScore& score)
+{
+    std::multiset<std::string> covered;
+    PagePrinter printer(score, SeenPage::Dpi);
+    for (int index = 0; index < printer.GetPageCount(); ++index) {
+        const CSize size = printer.GetPageSize(index);
+        SeenPage page(size);
+        {
+            CDC dc(nullptr, std::make_unique<QPainter>(&page));
+            dc.SetPrinting(true);
+            printer.Print(dc, index);
+        }
+        const auto inner = [](const QRectF& box) { // Lines of text may touch, but no words.
+            return box.adjusted(0, box.height() / 5, 0, -box.height() / 5);
+        };
+        for (const SeenPage::Word& word : page.words) {
+            const QRectF box = inner(word.box);
+            for (const SeenPage::Word& other : page.words) {
+                if (&word < &other && box.intersects(inner(other.box)))
+                    covered.insert(word.text.toStdString() + " and " + other.text.toStdString());
+            }
+            if (std::any_of(page.staffLines.begin(), page.staffLines.end(),
+                            [&](double y) { return box.top() < y && y < box.bottom(); }))
+                covered.insert(word.text.toStdString() + " on a staff");
+            if (!QRectF(0, 0, size.cx, size.cy).contains(box))
+                covered.insert(word.text.toStdString() + " beside the paper");
+        }
+    }
+    return covered;
+}
+
+class LooksAfterCommandsTest : public EditingTest
+{
+protected:
+    static constexpr int BarsOfSong = 24;
+
+    void SetUp() override
+    {
+        Start({MakeFile("book.xml", WriteSongs())});
+        app->SetPageBool(app_setting::NoAutomaticSymbolSelector, true);
+        Bars().GetSystem(BarsOfSong)->GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+        AddHeadingOfPiece(Edit(), Measure(0, BarsOfSong), TextData("Heather", CETextStyleMgr::TitleStyle));
+        MakeRoomForHeads(Edit(), Bars().GetPart());
+        ShowScore();
+        TextData verse("Far on the wild mountain", 0);
+        verse.lines.push_back(U"all around the bower");
+        auto& text = *CTextChunk::Insert(Edit(), LineOf(0, BarsOfSong - 1).FirstMeasure(), 0);
+        text.SetTextData(verse);
+        text.SetPitch(HeightAt(-25));
+        MakeRoomForVerses(Edit(), text);
+        ShowScore();
+    }
+
+    static QByteArray WriteSongs()
+    {
+        QByteArray xml = "<score-partwise><movement-title>Thyme</movement-title><identification>"
+                         "<creator type='composer'>Anna Weber</creator><creator type='lyricist'>John Miller</creator>"
+                         "<rights>Copyright by all of us</rights></identification><part-list>"
+                         "<score-part id='P'><part-name>Voice</part-name></score-part></part-list><part id='P'>";
+        const char* const words[] = {"Oh", "summer", "wonderful", "through", "Queen's", "a", "blooming"};
+        for (int bar = 0; bar < 2 * BarsOfSong; ++bar) {
+            xml += "<measure number='" + QByteArray::number(bar + 1) + "'>";
+            if (bar == 0)
+                xml += "<attributes><divisions>1</divisions><time><beats>4</beats><beat-type>4</beat-type></time>"
+                       "</attributes><direction placement='above'><direction-type><words>Allegro</words>"
+                       "</direction-type><sound tempo='120'/></direction>";
+            xml += "<harmony><root><root-step>" + QByteArray(1, "CFGA"[bar % 4]) +
+                   "</root-step></root><kind>major</kind></harmony>";
+            for (int beat = 0; beat < 4; ++beat) {
+                xml += "<note><pitch><step>" + QByteArray(1, "CEGB"[(bar * 3 + beat) % 4]) + "</step><octave>" +
+                       (bar % 7 == 4   ? "6"
+                        : bar % 5 == 2 ? "3"
+                                       : "4") +
+                       "</octave></pitch><duration>1</duration><type>quarter</type>";
+                for (const int verse : {1, 2})
+                    xml += "<lyric number='" + QByteArray::number(verse) + "'><syllabic>single</syllabic><text>" +
+                           words[(bar * 4 + beat * verse) % int(std::size(words))] + "</text></lyric>";
+                xml += "</note>";
+            }
+            xml += "</measure>";
+        }
+        return xml + "</part></score-partwise>";
+    }
+
+    int Below(int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); }
+
+    void Select(int first, int last)
+    {
+        for (int bar = first; bar <= last; ++bar)
+            Measure(0, bar).SelectMeasure();
+    }
+
+    // The commands
+
+    std::string ChangePaper()
+    {
+        const int percent = 80 + 20 * Below(3);
+        DocumentPageSetup setup = Bars().GetPart().pageSetup;
+        for (PageFormat& format : setup.templates) {
+            format = PageFormat();
+            format.SetPreset(PageFormat::GetPresetIndex(PageFormat::A4, PageFormat::Portrait) + 1);
+            format.Scale(percent);
+        }
+        ApplyPageSetup(Context(), setup, nullptr);
+        return "paper of " + std::to_string(percent) + " %";
+    }
+
+    std::string ChangeFormat()
+    {
+        ScoreFormat format;
+        const int choice = Below(3);
+        if (choice == 0)
+            format.barsPerLine = 2 + Below(3);
+        else if (choice == 1)
+            format.scalePercent = 75 + 25 * Below(3);
+        else
+            format.firstLineIndent = 2000 * Below(5);
+        ApplyFormat(Context(), format);
+        return "format " + std::to_string(choice);
+    }
+
+    std::string EnlargeTexts()
+    {
+        const int style = Below(static_cast<int>(Score().textStyles.styles.size()));
+        replies = {[style](QWidget& window) {
+            auto& dialog = static_cast<CTextStylesDlg&>(*CWnd::FromWidget(&window));
+            int32_t& height = dialog.styles.styles[static_cast<size_t>(style)].font.height;
+            height = height * 3 / 2;
+            Press(QDialogButtonBox::Ok)(window);
+        }};
+        Run(commands::TextStyles);
+        return "larger letters in style " + std::to_string(style);
+    }
+
+    std::string DeleteBars()
+    {
+        const int first = Below(3) == 0 ? 0 : Below(Bars().GetSystemCount() - 4);
+        const int last = first + Below(4);
+        Select(first, last);
+        Run(commands::Delete);
+        return "bars " + std::to_string(first) + " to " + std::to_string(last) + " deleted";
+    }
+
+    std::string RemoveLine()
+    {
+        const int bar = Below(2) == 0 ? 0 : Below(Bars().GetSystemCount());
+        Context().GoToLine(LineOf(0, bar).GetSystemLine());
+        Run(commands::RemoveSystem);
+        return "the line of bar " + std::to_string(bar) + " removed";
+    }
+
+    std::string InsertCopy()
+    {
+        const int first = Below(BarsOfSong / 2), to = 1 + Below(BarsOfSong / 2);
+        Select(first, first + 1);
+        ScoreClipboard clipboard;
+        ScoreClipboard::CountSelectedParts(Score());
+        clipboard.CopySelection(Bars().GetPart(), true, true);
+        clipboard.LeaveHeadings();
+        Bars().GetPart().DeselectAll();
+        clipboard.SetShowPasteDialog(false);
+        clipboard.SetRespacing(true);
+        clipboard.options.insertBars = true;
+        clipboard.PasteBars(Bars().GetPart(), to, Edit(), false, {});
+        return "bars from " + std::to_string(first) + " pasted before " + std::to_string(to);
+    }
+
+    std::string RunAnyCommand()
+    {
+        const std::function<std::string()> commands[] = {[&] { return ChangePaper(); },  [&] { return ChangeFormat(); },
+                                                         [&] { return EnlargeTexts(); }, [&] { return DeleteBars(); },
+                                                         [&] { return RemoveLine(); },   [&] { return InsertCopy(); }};
+        return commands[Below(int(std::size(commands)))]();
+    }
+
+    std::mt19937 random;
+};
+
+TEST_F(LooksAfterCommandsTest, LeaveAllWordsReadable)
+{
+    constexpr int ShortRun = 36, Steps = 3;
+    const int firstSeed = qEnvironmentVariableIntValue("RANDOM_SEED");
+    const int runs = qEnvironmentVariableIsSet("RANDOM_RUNS") ? qEnvironmentVariableIntValue("RANDOM_RUNS") : ShortRun;
+    ASSERT_THAT(FindCoveredWords(Score()), testing::IsEmpty()) << "as it was opened";
+    for (int seed = firstSeed; seed < firstSeed + runs; ++seed) {
+        random.seed(unsigned(seed));
+        std::string chain = "RANDOM_SEED=" + std::to_string(seed);
+        const size_t steps = History().UndoCount();
+        const std::vector<uint8_t> stored = Stored();
+        for (int step = 0; step < Steps; ++step) {
+            chain += "\n" + RunAnyCommand();
+            ShowScore();
+            const auto covered = FindCoveredWords(Score());
+            EXPECT_THAT(covered, testing::IsEmpty()) << chain;
+            if (!covered.empty())
+                break;
+        }
+        while (History().UndoCount() > steps && History().Undo()) {
+        }
+        ShowScore();
+        EXPECT_EQ(Differences(AsFile(stored), AsFile(Stored())), "") << chain;
+    }
+}
+
+} // namespace
+} // namespace vx
