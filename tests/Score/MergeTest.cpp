@@ -1058,10 +1058,30 @@ TEST_F(MergeTest, ADynamicThatIsDeletedIsNoLongerHeardInTheOtherHand)
     ShareDynamicWithPartner(edit, forte);
     auto* twin = static_cast<CDynaSymbolChunk*>(Measure(1, 1).FindChunkByTag(tags::Dynamic));
     ASSERT_NE(twin, nullptr);
-    twin->SetPosition(5001); // as after the notes of both staves have moved
+    twin->SetPosition(9000); // as after notes have moved in one of the staves
     forte.Select();
     Part().DeleteSelection(edit);
     EXPECT_EQ(Measure(1, 1).FindChunkByTag(tags::Dynamic), nullptr);
+}
+
+TEST_F(MergeTest, HandsThatShareADynamicDoSoAlsoWhereItStandsAnewBehindADeletedBar)
+{
+    using bracketing::Brace;
+    Staff(0).SetBracketing(Brace.member | Brace.starts);
+    Staff(1).SetBracketing(Brace.member | Brace.ends);
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:40");
+    WriteShortScore(edit, Manager(), 1, "1:40 | 1:40");
+    CDynaSymbolChunk& forte = InsertDynamic(edit, Measure(0, 0), CDynaSymbolChunk::F, 0);
+    forte.SetPitchWithUndo(edit, HeightAt(-3));
+    ShareDynamicWithPartner(edit, forte);
+    score.RelayoutParts();
+    for (const int staff : {0, 1})
+        Measure(staff, 0).SelectMeasure();
+    Part().DeleteSelection(edit);
+    const auto* shown = static_cast<const CDynaSymbolChunk*>(Measure(0, 0).FindChunkByTag(tags::Dynamic));
+    ASSERT_NE(shown, nullptr);
+    EXPECT_NE(shown->GetPitch(), HeightAt(-3)) << "a low note is in its way";
+    EXPECT_EQ(FindLinkedDynamic(*shown), Measure(1, 0).FindChunkByTag(tags::Dynamic));
 }
 
 TEST_F(MergeTest, AHairpinOfBothHandsEndsForBothWhereItsLastBarsAreDeleted)

@@ -169,7 +169,9 @@ void MusicXMLExporter::WriteHiddenSign(const CMeasureChunk& chunk)
     else if (chunk.tag == tags::Dynamic) {
         const auto& mark = static_cast<const CDynaSymbolChunk&>(chunk);
         const CDynaSymbolChunk* twin = FindLinkedDynamic(mark);
-        if (twin == nullptr || twin->IsHidden() || FindOtherHandOf(*twin) != mark.GetMeasure())
+        const bool isMadeAnew = twin != nullptr && !twin->IsHidden() && StandTogether(mark, *twin) &&
+                                FindOtherHandOf(*twin) == mark.GetMeasure();
+        if (!isMadeAnew)
             WriteSound("dynamics", PercentOfForte(mark.GetVolume()));
     }
 }

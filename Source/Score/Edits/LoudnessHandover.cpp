@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/SignsOffNotes.h"
 #include "Score/Layout/Movements.h"
 #include "Score/Measure.h"
@@ -113,6 +114,18 @@ void KeepAccent(CEditTransaction& transaction, const CDynaSymbolChunk& accent, i
     mark.SetHiddenWithUndo(transaction, true);
 }
 
+/// The hidden one of two marks knows the one that the other hand shows by its height.
+void ShareAmongHands(CEditTransaction& transaction, const std::vector<CDynaSymbolChunk*>& marks)
+{
+    for (const CDynaSymbolChunk* shown : marks) {
+        const CMeasure* otherHand = shown->IsHidden() ? nullptr : FindOtherHandOf(*shown);
+        for (CDynaSymbolChunk* hidden : marks) {
+            if (hidden->IsHidden() && hidden->GetMeasure() == otherHand && hidden->GetKind() == shown->GetKind())
+                hidden->SetPitchWithUndo(transaction, shown->GetPitch());
+        }
+    }
+}
+
 } // namespace
 
 LoudnessBehind::LoudnessBehind(const std::vector<const CMeasure*>& measures)
@@ -144,6 +157,7 @@ LoudnessBehind::Dynamic LoudnessBehind::Describe(const CMeasure& measure)
 
 void LoudnessBehind::Restore(CEditTransaction& transaction, bool showsHidden) const
 {
+    std::vector<CDynaSymbolChunk*> added;
     for (const auto& [path, wanted] : dynamics) {
         const auto* firstBehind = path.Find<CMeasure>(*score);
         const CVerticalEventChunk* chord = firstBehind == nullptr ? nullptr : FindFirstChord(*firstBehind);
@@ -165,7 +179,9 @@ void LoudnessBehind::Restore(CEditTransaction& transaction, bool showsHidden) co
             mark.SetHiddenWithUndo(transaction, true);
         else
             KeepOffNotes(transaction, mark);
+        added.push_back(&mark);
     }
+    ShareAmongHands(transaction, added);
 }
 
 } // namespace vx

@@ -116,11 +116,17 @@ void ShareSpannerWithPartner(CEditTransaction& transaction, const CRelativeDynam
     twin.HideWithUndo(transaction, true);
 }
 
-CDynaSymbolChunk* FindLinkedDynamic(const CDynaSymbolChunk& mark)
+bool StandTogether(const CDynaSymbolChunk& mark, const CDynaSymbolChunk& twin)
 {
     constexpr int32_t MostRounding = MeasureWidth / 256; // when both have moved with their notes, each in its staff
+    return std::abs(mark.GetPosition() - twin.GetPosition()) <= MostRounding;
+}
+
+/// A hidden mark may have gone another way than the shown one, with the notes of its own staff.
+CDynaSymbolChunk* FindLinkedDynamic(const CDynaSymbolChunk& mark)
+{
     return FindChunkInLinkedStaves(mark, [&](const CDynaSymbolChunk& other) {
-        return std::abs(other.GetPosition() - mark.GetPosition()) <= MostRounding &&
+        return (StandTogether(mark, other) || mark.IsHidden() != other.IsHidden()) &&
                other.GetKind() == mark.GetKind() && other.GetPitch() == mark.GetPitch() &&
                other.GetVolume() == mark.GetVolume();
     });

@@ -27,6 +27,7 @@ void ShareSpannerWithPartner(CEditTransaction& transaction, const CRelativeDynam
 // These return the twin on another staff under a brace, or null.
 CDynaSymbolChunk* FindLinkedDynamic(const CDynaSymbolChunk& mark);
 CRelativeDynamicChunkData* FindLinkedSpanner(const CRelativeDynamicChunkData& hairpinOrWord);
+bool StandTogether(const CDynaSymbolChunk& mark, const CDynaSymbolChunk& twin); ///< And so begin to hold together.
 
 bool SharesDynamics(const CScore& score); ///< Unless the user wants each staff to have its own.
 /// Returns the mark or the spanner on the other staff that shares this one. Null when there is none, or when the staves
