@@ -534,6 +534,19 @@ TEST_F(ScannedPages, KeepTheNameBeforeAnIndentedLineOnOtherPaper)
     EXPECT_GE(PlaceOf("Heinrich Heine").x, 0);
 }
 
+TEST_F(ScannedPages, KeepTheWholeOfALongNameAtTheRightOnOtherPaper)
+{
+    constexpr const char* Name = "Music by Felix Mendelssohn Bartholdy";
+    Part().pageSetup.pages.front().rightMargin += 8000;
+    Paginate();
+    AddText(Measure(0, 0), 23, Name);
+    const int32_t width = FindBoxOfText(*Line(0).FirstStaff(), 0, Text(Name)).Width();
+    Text(Name).SetPosition(Measure(0, 0).PositionOfX(Width - Margin - width)); // ends with the sheet
+    Part().SetPageSetupWithUndo(edit, Part().pageSetup.WithoutScan(), true);
+    const PageFormat format = Line(0).GetPage().GetFormat();
+    EXPECT_LE(PlaceOf(Name).x + width, format.width - format.leftMargin - format.rightMargin + StaffSpace);
+}
+
 TEST_F(ScannedPages, MakeTheirWordsSmallerWithTheNotes)
 {
     for (int note = 0; note < 12; ++note)

@@ -94,12 +94,14 @@ int32_t FindLeft(const PageFormat& format, int32_t x, int32_t width, int side)
     return format.leftMargin + x + room * side / 2;
 }
 
-/// A name that stood before the indented first line of a scan would begin outside other paper: it begins with the
-/// music.
+/// A name that stood before the indented first line of a scan would begin outside other paper, and a long one may end
+/// there, as its letters are wider than those in print: it begins or ends with the music.
 int32_t FindLeft(const PageFormat& format, const PlaceInWidth& place, int32_t width)
 {
     const int32_t left = FindLeft(format, place.x, width, place.side);
-    return place.side == PlaceInWidth::Left && left < Unprinted ? format.leftMargin : left;
+    const bool isOutside = (place.side == PlaceInWidth::Left && left < Unprinted) ||
+                           (place.side == PlaceInWidth::Right && left + width > format.width - Unprinted);
+    return isOutside ? FindLeft(format, 0, width, place.side) : left;
 }
 
 /// The staff at the top or at the bottom of a scanned page has all the room up to the margin. It gets what such a staff
