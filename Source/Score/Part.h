@@ -184,9 +184,8 @@ public:
     // After recognition and import: Finishing/PartFinishing.cpp
     /// Turns bars of loose symbols into music: chords, voices, endings, kinds of staves, instruments and names.
     void FinishRecognition(CProgressInterface& progress);
-    /// An sf means one note. But a mark sets the loudness up to the next one, so it takes that of the mark before it.
-    void KeepLoudnessBehindSforzati();
-    /// Gives the other staff of each grand staff hidden copies of the dynamics: see Edits/SharedDynamics.h.
+    /// Gives the other staff of each grand staff hidden copies of the dynamics: see Edits/SharedDynamics.h. Then the
+    /// music goes on behind each sf as loud as before it.
     void ShareGrandStaffDynamics(CEditTransaction& transaction);
 
     // CScoreObject

@@ -1423,6 +1423,23 @@ TEST_F(MusicXml, BothHandsOfAPianoStayAsLoudUnderADynamicBelowThem)
     EXPECT_NEAR(loudness(1), quiet, 1);
 }
 
+TEST_F(MusicXml, BehindASforzatoOfTheLeftHandThePianoIsAsQuietAsBefore)
+{
+    const auto direction = [](const char* mark, const char* placement, int staff) {
+        return "<direction placement='" + Text(placement) + "'><direction-type><dynamics><" + mark +
+               "/></dynamics></direction-type>" + Tag("staff", staff) + "</direction>";
+    };
+    const Text upper = Note("C5", 1, "quarter", Tag("staff", 1)), lower = Note("C3", 1, "quarter", Tag("staff", 2), 5);
+    ASSERT_TRUE(Import(Score(
+        {{Start(1, Time("3", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + direction("pp", "below", 1) +
+          upper + upper + upper + Backup(3) + lower + direction("sf", "above", 2) + lower + lower}})));
+    for (const int staff : {0, 1}) {
+        const auto chords = Manager().GetStaff(staff)->GetMeasure(0)->CollectVerticalEvents();
+        ASSERT_EQ(chords.size(), 3U);
+        EXPECT_EQ(chords[2]->AveragePlayedVelocity(), chords[0]->AveragePlayedVelocity()) << staff;
+    }
+}
+
 TEST_F(MusicXml, TwoPlayersUnderABraceAreTwoParts)
 {
     const Text upper = Note("C5", 2, "half", Tag("staff", 1)), lower = Note("C3", 2, "half", Tag("staff", 2), 5);

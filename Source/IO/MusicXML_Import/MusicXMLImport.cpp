@@ -774,7 +774,6 @@ void MusicXMLImporter::Finish()
         PlaceHeadingsOfPiece(*transaction, *part, *bar, headings);
     const ScoreUpdates::Pause pause(&score);
     WriteSilentTempos();
-    part->KeepLoudnessBehindSforzati();
     part->ShareGrandStaffDynamics(*transaction); // They have their heights now, by which the hands know them.
 }
 

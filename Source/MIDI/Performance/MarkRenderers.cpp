@@ -298,13 +298,12 @@ private:
             const auto& mark = static_cast<const CDynaSymbolChunk&>(*chunk);
             const int32_t loudness = before == nullptr ? CNoteBaseChunk::DefaultVelocity : before->GetVolume();
             before = &mark;
-            const bool isSforzato = mark.GetKind() == CDynaSymbolChunk::Sf || mark.GetKind() == CDynaSymbolChunk::Sfz;
             const CVerticalEventChunk* event = source.FindEventOfSign(mark.GetPosition());
             if (event == nullptr)
                 event = source.GetNextVerticalEvent(&mark);
             if (event != nullptr && event->IsGrace() && source.GetNextMainEvent(event) != nullptr)
                 event = source.GetNextMainEvent(event); // Grace notes lead to the chord that is meant.
-            if (!isSforzato || mark.GetVolume() > loudness || event == nullptr)
+            if (!mark.IsSforzato() || mark.GetVolume() > loudness || event == nullptr)
                 continue;
             for (const CStemChunk* stem : event->CollectStems())
                 Make<CMidiAccent>(Kind::Sforzato, SforzatoPercent).AddChord(*stem);

@@ -78,12 +78,10 @@ const CDynaSymbolChunk* FindBefore(const CDynaSymbolChunk& mark)
     return before;
 }
 
-bool IsAccent(const CDynaSymbolChunk& mark) { return mark.GetKind() == Kind::Sf || mark.GetKind() == Kind::Sfz; }
-
 /// An accent belongs to its own chord. Returns the sign that holds on behind it, or null.
 const CDynaSymbolChunk* FindLasting(const CDynaSymbolChunk* mark)
 {
-    while (mark != nullptr && IsAccent(*mark))
+    while (mark != nullptr && mark->IsSforzato())
         mark = FindBefore(*mark);
     return mark;
 }
@@ -99,7 +97,7 @@ const CDynaSymbolChunk* FindFirstAccent(const CMeasure& from)
     const CVerticalEventChunk* chord = FindFirstChord(from);
     const CDynaSymbolChunk* mark = chord == nullptr ? nullptr : chord->GetMeasure()->GetDynamicAt(*chord);
     const bool isItsOwn = mark != nullptr && mark->GetMeasure()->GetIndex() >= from.GetIndex();
-    return isItsOwn && IsAccent(*mark) ? mark : nullptr;
+    return isItsOwn && mark->IsSforzato() ? mark : nullptr;
 }
 
 /// An accent makes its chord louder than the music before it, unless its own volume is above that anyway. So it has to
@@ -166,7 +164,7 @@ void LoudnessBehind::Restore(CEditTransaction& transaction, bool showsHidden) co
         CMeasure& measure = *chord->GetMeasure();
         const CDynaSymbolChunk* now = measure.GetDynamicAt(*chord);
         const bool isItsOwn = now != nullptr && now->GetMeasure()->GetIndex() >= firstBehind->GetIndex();
-        if (isItsOwn && IsAccent(*now))
+        if (isItsOwn && now->IsSforzato())
             KeepAccent(transaction, *now, wanted.volumeBeforeAccent);
         if (isItsOwn || VolumeOf(now) == wanted.volume)
             continue;

@@ -122,13 +122,14 @@ bool StandTogether(const CDynaSymbolChunk& mark, const CDynaSymbolChunk& twin)
     return std::abs(mark.GetPosition() - twin.GetPosition()) <= MostRounding;
 }
 
-/// A hidden mark may have gone another way than the shown one, with the notes of its own staff.
+/// A hidden mark may have gone another way than the shown one, with the notes of its own staff. An sf has the loudness
+/// that each hand has before it.
 CDynaSymbolChunk* FindLinkedDynamic(const CDynaSymbolChunk& mark)
 {
     return FindChunkInLinkedStaves(mark, [&](const CDynaSymbolChunk& other) {
         return (StandTogether(mark, other) || mark.IsHidden() != other.IsHidden()) &&
                other.GetKind() == mark.GetKind() && other.GetPitch() == mark.GetPitch() &&
-               other.GetVolume() == mark.GetVolume();
+               (other.GetVolume() == mark.GetVolume() || mark.IsSforzato());
     });
 }
 

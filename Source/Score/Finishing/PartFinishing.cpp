@@ -659,6 +659,21 @@ private:
     std::vector<DoubtfulNumber> doubtfulNumbers;
 };
 
+/// An sf means one note. But a mark sets the loudness up to the next one, so it takes that of the mark before it.
+void KeepLoudnessBehindSforzati(const CStaff& staff)
+{
+    int32_t loudness = CNoteBaseChunk::DefaultVelocity;
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        CMeasureChunk* found = nullptr;
+        while ((found = measure->FindNextChunkByTag(found, tags::Dynamic)) != nullptr) {
+            auto& mark = static_cast<CDynaSymbolChunk&>(*found);
+            if (mark.IsSforzato())
+                mark.SetVolume(loudness);
+            loudness = mark.GetVolume();
+        }
+    }
+}
+
 } // namespace
 
 std::vector<SectionEnd> FindSectionEnds(const CSystemManager& manager)
@@ -765,24 +780,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
         if (BeginsMovement(*bar))
             bar->StopAnnouncing(transaction);
     }
-    KeepLoudnessBehindSforzati();
     UpdateStaffBracketing(transaction);
-}
-
-void CPart::KeepLoudnessBehindSforzati()
-{
-    for (const auto& staff : systemManager->GetStaves()) {
-        int32_t loudness = CNoteBaseChunk::DefaultVelocity;
-        for (const CMeasure* measure : staff->GetMeasures()) {
-            CMeasureChunk* found = nullptr;
-            while ((found = measure->FindNextChunkByTag(found, tags::Dynamic)) != nullptr) {
-                auto& mark = static_cast<CDynaSymbolChunk&>(*found);
-                if (mark.GetKind() == CDynaSymbolChunk::Sf || mark.GetKind() == CDynaSymbolChunk::Sfz)
-                    mark.SetVolume(loudness);
-                loudness = mark.GetVolume();
-            }
-        }
-    }
 }
 
 void CPart::ShareGrandStaffDynamics(CEditTransaction& transaction)
@@ -801,6 +799,8 @@ void CPart::ShareGrandStaffDynamics(CEditTransaction& transaction)
             }
         }
     }
+    for (const auto& staff : systemManager->GetStaves())
+        KeepLoudnessBehindSforzati(*staff);
 }
 
 } // namespace vx

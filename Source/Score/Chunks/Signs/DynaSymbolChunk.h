@@ -29,7 +29,8 @@ public:
 
     explicit CDynaSymbolChunk(int32_t id, int32_t kind = 0);
 
-    int32_t GetVolume() const { return volume; } ///< Returns the velocity that it sets.
+    bool IsSforzato() const { return GetKind() == Sf || GetKind() == Sfz; } ///< Such a sign means one chord.
+    int32_t GetVolume() const { return volume; }                            ///< Returns the velocity that it sets.
     void SetVolume(int32_t velocity);
     void SetVolumeWithUndo(CEditTransaction& transaction, int32_t velocity);
 
