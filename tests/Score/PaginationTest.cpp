@@ -1050,6 +1050,22 @@ TEST_F(PaginationTest, WordsNeverTouchWhereverTheyAreTypedAndHoweverLargeTheStav
     }
 }
 
+TEST_F(PaginationTest, BarsOfAPhraseThatTheUserHoldsTogetherStaySoInOtherLines)
+{
+    BuildPart(1, 12);
+    for (int bar = 0; bar < 12; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    PageRefill(building, Part()).SetBarsPerLine(0, 11, 3);
+    const std::vector<int> held = {1, 4, 7, 10, 11};
+    for (const int bar : held)
+        SetBreak(bar, CBarlineChunk::NeverBreak);
+    Paginate();
+    score.ScaleWithUndo(building, 130);
+    for (const int bar : held)
+        EXPECT_TRUE(Bar(bar).HasNoBreak()) << bar;
+}
+
 TEST_F(PaginationTest, AChosenNumberOfBarsLeavesNoLineAloneOnTheLastPage)
 {
     constexpr int BarCount = 57; // fourteen lines fill a page

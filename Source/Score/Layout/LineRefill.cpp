@@ -44,11 +44,15 @@ void DropLinesOfFile(CEditTransaction& transaction, const CPart& part)
     constexpr size_t LeastShare = 3; // of the bars: many lines of a file have no more than one or two
     constexpr size_t Few = 2;
     std::vector<CBarlineChunk*> bound;
+    size_t unbound = 0; // within lines: a user binds the bars of a phrase, and a file all that are no first ones
     for (const auto& bar : part.GetSystemManager().GetSystems()) {
         if (bar->HasNoBreak())
             bound.push_back(bar->GetStartBarline().get());
+        else if (!bar->OpensLine())
+            ++unbound;
     }
-    if (bound.size() <= Few || bound.size() * LeastShare < part.GetSystemManager().GetSystems().size())
+    if (bound.size() <= Few || bound.size() * LeastShare < part.GetSystemManager().GetSystems().size() ||
+        unbound * LeastShare > bound.size())
         return;
     for (CBarlineChunk* barline : bound)
         barline->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, CBarlineChunk::DefaultBreak);
