@@ -1440,6 +1440,26 @@ TEST_F(MusicXml, BehindASforzatoOfTheLeftHandThePianoIsAsQuietAsBefore)
     }
 }
 
+TEST_F(MusicXml, AHairpinOverTheRestOfAHandEndsWithTheNotesOfTheOther)
+{
+    const auto wedge = [](const char* kind) {
+        return Direction(Tag("wedge type='" + Text(kind) + "'"), Tag("staff", 1));
+    };
+    const Text lower = Note("C3", 1, "quarter", Tag("staff", 2), 5);
+    const Text upper =
+        wedge("crescendo") + Note("C5", 1, "quarter", Tag("staff", 1)) +
+        "<note><rest/><duration>3</duration><voice>1</voice><type>half</type><dot/><staff>1</staff></note>";
+    ASSERT_TRUE(Import(Score({{Start(1, Time("4", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + upper +
+                               Backup(1) + wedge("stop") + Backup(3) + lower + lower + lower + lower}})));
+    const auto endOfHairpin = [&] {
+        return Manager().GetStaff(0)->GetSpanners().front()->GetEndMarker()->GetPosition();
+    };
+    const int32_t end = endOfHairpin();
+    ASSERT_LT(end, MeasureWidth);
+    ASSERT_TRUE(Import(Export()));
+    EXPECT_NEAR(endOfHairpin(), end, 100);
+}
+
 TEST_F(MusicXml, TwoPlayersUnderABraceAreTwoParts)
 {
     const Text upper = Note("C5", 2, "half", Tag("staff", 1)), lower = Note("C3", 2, "half", Tag("staff", 2), 5);

@@ -682,6 +682,10 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
 
     const EventTime& before = *std::prev(after);
     const int64_t length = (after == eventTimes.end() ? barLength : after->onset) - before.onset;
+    if (ends && before.event->CollectNotes().empty()) {
+        const int64_t end = FindEndOverRest(sign);
+        return end < before.onset + length ? SignPlace{before.event, end - before.onset} : SignPlace{next, 0};
+    }
     const int32_t from = before.event->GetPosition();
     const int32_t to = next == nullptr ? MeasureWidth : next->GetPosition();
     const int64_t eighth = std::max(divisions / 2, 1);
@@ -716,10 +720,10 @@ int64_t MusicXMLExporter::FindEndOverRest(const CMeasureChunk& sign) const
         }
     }
     const int64_t length = after.second - before.second;
-    const int64_t eighth = std::max(divisions / 2, 1);
+    const int64_t step = std::clamp<int64_t>(length, 1, std::max(divisions / 2, 1)); // no more than an eighth
     const int64_t way = 2 * length * std::max<int64_t>(sign.GetPosition() - before.first, 0) /
                         std::max<int64_t>(after.first - before.first, 1);
-    return before.second + std::min((way + eighth / 2) / eighth * eighth, length);
+    return before.second + std::min((way + step / 2) / step * step, length);
 }
 
 /// The time is that at which the score plays it, where grace notes may have moved the events.
