@@ -1065,6 +1065,34 @@ TEST_F(PagesOfPaper, BreakTheTitleOfALaterPieceThatIsWiderThanNewPaper)
     EXPECT_LE(box.bottom, line.GetStaffLineY(*line.FirstStaff()));
 }
 
+TEST_F(PagesOfPaper, KeepANameThatBeginsBeforeTheMusicOfALaterPieceWhenItsBarsGetWider)
+{
+    BuildPart(1, 12, 8000);
+    Part().pageSetup = LooseLeaves(6 * 8000, 200 * StaffSpace);
+    for (PageFormat& format : Part().pageSetup.templates) {
+        format.leftMargin += 20 * StaffSpace;
+        format.width += 20 * StaffSpace;
+    }
+    Bar(6).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    auto& name = AddChunk<CTextChunk>(Measure(0, 6), 0);
+    name.SetTextData(TextData("Worksheet 8b", 0));
+    name.SetPitch(HeightAt(20));
+    Measure(0, 6).SetParam(CMeasure::SpaceAbove, 22 * StaffSpace);
+    Paginate();
+    name.SetPosition(Measure(0, 6).PositionOfX(-4 * StaffSpace));
+    const auto findLeft = [&] {
+        return FindBoxOfText(*Part().FindSystemLineOfBar(Bar(6))->FirstStaff(), 0, name).left;
+    };
+    const int32_t before = findLeft();
+    const PageTexts texts(building, Part());
+    for (int bar = 6; bar < 12; ++bar)
+        Bar(bar).SetWidth(3 * 8000);
+    Paginate();
+    ASSERT_LT(findLeft(), before - 4 * StaffSpace);
+    texts.PutBack(building, Part());
+    EXPECT_NEAR(findLeft(), before, StaffSpace);
+}
+
 TEST_F(PagesOfPaper, MakeRoomForAnotherVerseBelowASong)
 {
     BuildPart(1, 8, 12000);

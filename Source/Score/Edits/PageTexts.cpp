@@ -714,14 +714,26 @@ void PageTexts::AlignHeadOfMovement(CEditTransaction& transaction, const CPart& 
     });
 }
 
+/// Like a name for a pupil to fill in, over the first line of a worksheet.
+static bool BeginsBeforeMusic(const PlacedText& placed, const StaffLine& staffLine)
+{
+    constexpr int Least = 2; // staff spaces
+    const SystemLine& line = staffLine.GetSystemLine();
+    const int32_t distance = Least * staffLine.GetStaffSpace();
+    return placed.box.left < line.GetPage().GetFormat().leftMargin + line.GetLeftIndent() - distance &&
+           placed.box.bottom < line.GetStaffLineY(staffLine) - distance &&
+           !IsTextForAll(placed.text->GetTextData(), false); // but no tempo
+}
+
 /// Such as titles and composers. Those that were read from a page hang on the bars under them, which may soon stand in
 /// other lines. There they begin with a capital letter, unlike most words for players, and name no tempo.
 static std::vector<PlacedText> FindHeadOfLaterPiece(const SystemLine& line)
 {
     const auto belongs = [](const PlacedText& placed, const StaffLine& staffLine) {
         const TextData& words = placed.text->GetTextData();
-        return StandsAtHead(placed, staffLine) && (placed.text->GetMeasure() == &staffLine.FirstMeasure() ||
-                                                   (IsTextForAll(words, true) && !IsTextForAll(words, false)));
+        return (StandsAtHead(placed, staffLine) || BeginsBeforeMusic(placed, staffLine)) &&
+               (placed.text->GetMeasure() == &staffLine.FirstMeasure() ||
+                (IsTextForAll(words, true) && !IsTextForAll(words, false)));
     };
     return BeginsMovement(line.FirstBar()) ? FindPlacedTexts(FindStaffOfHead(line), belongs)
                                            : std::vector<PlacedText>();
