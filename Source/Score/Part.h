@@ -167,7 +167,8 @@ public:
     bool IsSelectedWholly() const;                        ///< in measures, with all that shows
     void ExpandMultiRests(CEditTransaction& transaction); ///< Each becomes so many bars with whole rests.
     // These two trim a copy. A part always keeps a bar and a staff.
-    void RemoveEmptyEdgeBars(CEditTransaction& transaction); ///< Their clefs and keys go on in the next bar.
+    /// Their clefs and keys go on in the next bar. A whole piece may end with empty bars, such as those of a worksheet.
+    void RemoveEmptyEdgeBars(CEditTransaction& transaction, const CSystem* lastOfPiece = nullptr);
     /// See CStaff::TakeOutWithUndo.
     void RemoveEmptyStaves(CEditTransaction& transaction, const std::set<const CStaff*>& kept = {});
     /// Makes its bars anew in a part of another score, from that bar on: Edits/PartPaste.cpp. Each staff goes to the

@@ -1065,32 +1065,39 @@ TEST_F(PagesOfPaper, BreakTheTitleOfALaterPieceThatIsWiderThanNewPaper)
     EXPECT_LE(box.bottom, line.GetStaffLineY(*line.FirstStaff()));
 }
 
-TEST_F(PagesOfPaper, KeepANameThatBeginsBeforeTheMusicOfALaterPieceWhenItsBarsGetWider)
+TEST_F(PagesOfPaper, KeepANameBeforeTheMusicOfALaterPieceAndTheSubtitleBesideItWhenBarsGetWider)
 {
+    constexpr int32_t Indent = 20 * StaffSpace;
     BuildPart(1, 12, 8000);
     Part().pageSetup = LooseLeaves(6 * 8000, 200 * StaffSpace);
     for (PageFormat& format : Part().pageSetup.templates) {
-        format.leftMargin += 20 * StaffSpace;
-        format.width += 20 * StaffSpace;
+        format.leftMargin += Indent;
+        format.width += Indent;
     }
     Bar(6).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
-    auto& name = AddChunk<CTextChunk>(Measure(0, 6), 0);
-    name.SetTextData(TextData("Worksheet 8b", 0));
-    name.SetPitch(HeightAt(20));
     Measure(0, 6).SetParam(CMeasure::SpaceAbove, 22 * StaffSpace);
-    Paginate();
-    name.SetPosition(Measure(0, 6).PositionOfX(-4 * StaffSpace));
-    const auto findLeft = [&] {
-        return FindBoxOfText(*Part().FindSystemLineOfBar(Bar(6))->FirstStaff(), 0, name).left;
+    AddNote(Measure(0, 6), 2000, duration::Whole);
+    const auto add = [&](const char* words, int32_t x) -> CTextChunk& {
+        auto& text = AddChunk<CTextChunk>(Measure(0, 6), 0);
+        text.SetTextData(TextData(words, 0));
+        text.SetPitch(HeightAt(20));
+        Paginate();
+        text.SetPosition(Measure(0, 6).PositionOfX(x));
+        return text;
     };
-    const int32_t before = findLeft();
-    const PageTexts texts(building, Part());
+    const CTextChunk* texts[] = {&add("Worksheet 8b", -4 * StaffSpace), &add("Gold Diggers Song", 24 * StaffSpace)};
+    const auto findLeft = [&](const CTextChunk& text) {
+        return FindBoxOfText(*Part().FindSystemLineOfBar(Bar(6))->FirstStaff(), 0, text).left;
+    };
+    const int32_t before[] = {findLeft(*texts[0]), findLeft(*texts[1])};
+    const PageTexts ofPage(building, Part());
     for (int bar = 6; bar < 12; ++bar)
         Bar(bar).SetWidth(3 * 8000);
     Paginate();
-    ASSERT_LT(findLeft(), before - 4 * StaffSpace);
-    texts.PutBack(building, Part());
-    EXPECT_NEAR(findLeft(), before, StaffSpace);
+    ASSERT_LT(findLeft(*texts[0]), before[0] - 4 * StaffSpace);
+    ofPage.PutBack(building, Part());
+    EXPECT_NEAR(findLeft(*texts[0]), before[0], StaffSpace);
+    EXPECT_NEAR(findLeft(*texts[1]), before[1], StaffSpace);
 }
 
 TEST_F(PagesOfPaper, MakeRoomForAnotherVerseBelowASong)

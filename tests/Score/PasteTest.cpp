@@ -734,10 +734,29 @@ TEST_F(PasteTest, ASongGoesToTheOnlyStaffThatIsSeenUnlessAnotherHasItsName)
     }
 }
 
-class PasteIntoSpacedBar : public WithFonts, public LayoutFixture
+class PasteWithFonts : public WithFonts, public LayoutFixture
 {};
 
-TEST_F(PasteIntoSpacedBar, ATextStaysOverItsNote)
+TEST_F(PasteWithFonts, ASongKeepsTheEmptyBarsAtItsEnd)
+{
+    constexpr int SongLength = 3, BarCount = 2 + SongLength + 1; // The last two bars of the song are for pupils.
+    BuildPart(1, BarCount);
+    for (const int bar : {0, 1, 2, BarCount - 1})
+        AddNote(Measure(0, bar), 9000, duration::Whole, 2);
+    for (const int firstBar : {2, BarCount - 1}) {
+        Bar(firstBar).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+        auto& title = AddChunk<CTextChunk>(Measure(0, firstBar), 0);
+        title.SetTextData(TextData("Title", CETextStyleMgr::TitleStyle));
+        title.SetPitch(HeightAt(40));
+    }
+    for (int bar = 2; bar < 2 + SongLength; ++bar)
+        Measure(0, bar).SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(Part(), true, true);
+    EXPECT_EQ(clipboard.GetPart()->GetSystemManager().GetSystemCount(), SongLength);
+}
+
+TEST_F(PasteWithFonts, ATextStaysOverItsNote)
 {
     BuildPart(2, 2);
     constexpr int32_t Beat = MeasureWidth / 5;

@@ -729,14 +729,27 @@ static bool BeginsBeforeMusic(const PlacedText& placed, const StaffLine& staffLi
 /// other lines. There they begin with a capital letter, unlike most words for players, and name no tempo.
 static std::vector<PlacedText> FindHeadOfLaterPiece(const SystemLine& line)
 {
-    const auto belongs = [](const PlacedText& placed, const StaffLine& staffLine) {
+    if (!BeginsMovement(line.FirstBar()))
+        return {};
+    const StaffLine* staffLine = FindStaffOfHead(line);
+    std::vector<PlacedText> texts = FindPlacedTexts(staffLine, [](const PlacedText& placed, const StaffLine& onStaff) {
         const TextData& words = placed.text->GetTextData();
-        return (StandsAtHead(placed, staffLine) || BeginsBeforeMusic(placed, staffLine)) &&
-               (placed.text->GetMeasure() == &staffLine.FirstMeasure() ||
-                (IsTextForAll(words, true) && !IsTextForAll(words, false)));
+        return placed.text->GetMeasure() == &onStaff.FirstMeasure() ||
+               (IsTextForAll(words, true) && !IsTextForAll(words, false));
+    });
+    const auto isHeading = [&](const PlacedText& placed) {
+        return StandsAtHead(placed, *staffLine) || BeginsBeforeMusic(placed, *staffLine);
     };
-    return BeginsMovement(line.FirstBar()) ? FindPlacedTexts(FindStaffOfHead(line), belongs)
-                                           : std::vector<PlacedText>();
+    const auto others = std::stable_partition(texts.begin(), texts.end(), isHeading);
+    int32_t lowest = INT32_MIN;
+    for (auto heading = texts.begin(); heading != others; ++heading)
+        lowest = std::max(lowest, heading->box.top);
+    texts.erase(std::remove_if(others, texts.end(),
+                               [&](const PlacedText& placed) { // A subtitle may stand between two names.
+                                   return placed.box.top > lowest || IsTextForAll(placed.text->GetTextData(), false);
+                               }),
+                texts.end());
+    return texts;
 }
 
 bool BeginsWithTitle(const SystemLine& line)

@@ -460,10 +460,10 @@ void CPart::ExpandMultiRests(CEditTransaction& transaction)
     }
 }
 
-void CPart::RemoveEmptyEdgeBars(CEditTransaction& transaction)
+void CPart::RemoveEmptyEdgeBars(CEditTransaction& transaction, const CSystem* lastOfPiece)
 {
     CSystemManager& bars = *systemManager;
-    while (bars.GetSystemCount() > 1 && !bars.GetLastSystem()->HasMusic()) {
+    while (bars.GetSystemCount() > 1 && bars.GetLastSystem() != lastOfPiece && !bars.GetLastSystem()->HasMusic()) {
         // The barline that stays is the one at the end, so it must become what stood behind the music.
         CSystem& last = *bars.GetLastSystem();
         CBarlineChunk& end = *last.GetEndBarline();

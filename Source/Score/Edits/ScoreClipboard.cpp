@@ -317,6 +317,9 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
     const auto& bars = copy.GetSystemManager().GetSystems();
     const auto first = std::find_if(bars.begin(), bars.end(), [](const auto& bar) { return bar->HasMusic(); });
     const int firstIndex = removeEmptyEdgeBars ? static_cast<int>(first - bars.begin()) : 0;
+    const auto lastSelected = std::find_if(bars.rbegin(), bars.rend(), [&](const auto& bar) {
+        return IsSelectedWholly(*part.GetSystemManager().GetSystem(bar->GetIndex()));
+    });
     for (const auto& staff : copy.GetSystemManager().GetStaves()) {
         const auto& from = part.GetSystemManager().GetStaff(staff->GetIndex())->GetMeasures();
         const bool isEmpty = staff->IsEmpty();
@@ -339,7 +342,8 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
         copy.GetScore()->SetDefaultTempo({duration::Quarter, 0, FindTempoAtStart(original)});
     }
     if (removeEmptyEdgeBars)
-        copy.RemoveEmptyEdgeBars(transaction);
+        copy.RemoveEmptyEdgeBars(transaction,
+                                 titlesOfPieces.empty() || lastSelected == bars.rend() ? nullptr : lastSelected->get());
     DropHalfRepeats(transaction, copy, beginsPiece);
 }
 
