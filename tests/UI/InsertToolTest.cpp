@@ -11,6 +11,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
@@ -23,6 +24,7 @@
 #include "Score/Drawing/NoteSymbols.h"
 #include "Score/Edits/MeasureBeaming.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/TextsOfPage.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/RestPlacement.h"
@@ -2049,6 +2051,22 @@ TEST_F(InsertToolTest, ARepeatSignIsTakenFromItsBarline)
         EXPECT_EQ(Bars().GetSystemCount(), last + 1);
         EXPECT_EQ(BarlineAfter(bar).GetKind(), after) << bar << ' ' << before << ' ' << symbol;
     }
+}
+
+TEST_F(InsertToolTest, TheAuthorStaysAtTheMarginWhenTheFirstRepeatSignGoes)
+{
+    CBarlineChunk& barline = *Bars().GetFirstSystem()->GetStartBarline();
+    barline.SetParamWithUndo(Edit(), CBarlineChunk::KindParam, CBarlineChunk::StartRepeat);
+    CTextChunk& author = *CTextChunk::Insert(Edit(), Measure(0, 0), 0);
+    author.SetTextDataWithUndo(Edit(), TextData("Words by John Miller", 0));
+    author.SetPitchWithUndo(Edit(), HeightAt(34));
+    ShowScore();
+    Palette().SetModeBits(0, editmode::AutoSpacing);
+    const auto findLeft = [&] { return FindHead(*Bars().GetPart().FirstPage()).at(0).box.left; };
+    const int32_t left = findLeft();
+    Erase({PaletteLeftRepeat}, PointOnItem(View(), Score(), *barline.FindHandleItem(&LineOf(0, 0))));
+    ASSERT_FALSE(barline.OpensRepeat());
+    EXPECT_NEAR(findLeft(), left, UnitsPerMillimetre / 2);
 }
 
 TEST_F(InsertToolTest, AClickWithControlTakesTheSymbolAsTheTool)

@@ -207,12 +207,14 @@ private:
     void EraseRepeat(CBarlineChunk& barline)
     {
         const EditLevel step(transaction, undo::ChangeBarline);
+        AutoRefill pages(context); // Its room goes, and what stands above the first bar keeps its place.
         BarlineSigns signs(barline);
         if (tool != PaletteLeftRepeat && signs.EndsRepeat())
             signs.ChangeEnd(barline.GetFollowingBar() == nullptr ? CBarlineChunk::Final : CBarlineChunk::Single);
         if (tool != PaletteRightRepeat)
             signs.StartRepeat(false);
         signs.WriteTo(transaction, barline);
+        pages.Run();
     }
 
     void EraseBarline(CBarlineChunk& barline)
