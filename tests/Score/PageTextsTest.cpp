@@ -1396,6 +1396,27 @@ TEST_F(PagesOfPaper, BreakASubtitleThatGetsWiderThanTheSheet)
     check(2);
 }
 
+TEST_F(PagesOfPaper, KeepTheCopyrightAtTheFootWhenAllNotesOfALineAreDeleted)
+{
+    BuildPart(1, 12, 12000);
+    for (const auto& bar : Manager().GetSystems())
+        AddNote(*bar->GetMeasure(0), 0, duration::Whole);
+    Part().pageSetup = LooseLeaves(4 * 12000, 100 * StaffSpace);
+    ASSERT_EQ(Paginate(), "4 4 4");
+    AddToFirstPage(building, Part(), {{TextData("Copyright 1890", 0), FirstPageText::Foot}});
+    Paginate();
+    ASSERT_EQ(FindFoot(*Part().FirstPage()).size(), 1U);
+    const int32_t top = FindFoot(*Part().FirstPage()).front().box.top;
+    for (int bar = 4; bar < 12; ++bar)
+        Measure(0, bar).CollectVerticalEvents().front()->GetVoiceChunk(0)->Select();
+    Part().DeleteSelection(edit);
+    ASSERT_EQ(Manager().GetSystemCount(), 4);
+    Paginate();
+    const std::vector<PlacedText> foot = FindFoot(*Part().FirstPage());
+    ASSERT_EQ(foot.size(), 1U);
+    EXPECT_NEAR(foot.front().box.top, top, UnitsPerMillimetre);
+}
+
 TEST_F(PagesOfPaper, BreakACopyrightThatIsWiderThanTheNewMusic)
 {
     constexpr int32_t Margin = 20 * UnitsPerMillimetre;

@@ -356,7 +356,10 @@ private:
             pitches.Remember(bar);
         }
         touchesWholeMeasures |=
-            std::any_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::IsMeasureSelected));
+            std::any_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::IsMeasureSelected)) ||
+            (hasSelection && std::all_of(measures.begin(), measures.end(), [](const auto& measure) {
+                 return !measure->IsVisible() || AreAllNotesSelected(*measure); // Then the bar may go.
+             }));
     }
 
     void KeepWhatOthersNeed()
