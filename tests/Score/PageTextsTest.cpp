@@ -1396,6 +1396,34 @@ TEST_F(PagesOfPaper, BreakASubtitleThatGetsWiderThanTheSheet)
     check(2);
 }
 
+TEST_F(PagesOfPaper, KeepTheirLinesWhereAPageBreakStandsBetweenTwoSongs)
+{
+    constexpr int SecondSong = 30;
+    BuildPart(1, 48);
+    const auto sing = [&](const char* word) { // in the first line, which holds fewer bars then
+        for (int bar = 0; bar < 4; ++bar) {
+            for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                event->SetLyricTextWithUndo(building, 0, word, ' ');
+        }
+    };
+    for (const auto& bar : Manager().GetSystems()) {
+        for (int beat = 0; beat < 4; ++beat)
+            AddNote(*bar->GetMeasure(0), 4000 + beat * 7000, duration::Quarter);
+    }
+    Bar(SecondSong).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    auto& title = AddChunk<CTextChunk>(Measure(0, SecondSong), 0);
+    title.SetTextData(TextData("Heather", CETextStyleMgr::TitleStyle));
+    title.SetPitch(HeightAt(40));
+    sing("thoughtfully");
+    LayOutNewMusic(building, Part());
+    sing("");
+    const std::string lines = Paginate();
+    ASSERT_EQ(lines.find('|'), std::string::npos);
+    SetLayoutBreakWithUndo(edit, Part(), *Bar(SecondSong).GetStartBarline(), CBarlineChunk::BreakPage);
+    std::string pages = Paginate();
+    EXPECT_EQ(pages.erase(pages.find("| "), 2), lines);
+}
+
 TEST_F(PagesOfPaper, KeepTheCopyrightAtTheFootWhenAllNotesOfALineAreDeleted)
 {
     BuildPart(1, 12, 12000);

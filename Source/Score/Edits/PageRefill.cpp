@@ -412,14 +412,14 @@ bool SpaceTighterBars(CEditTransaction& transaction, CPart& part, const FormerLi
     return !spaced.empty();
 }
 
-/// All bars around this one up to the next forced breaks.
+/// All bars around this one up to the next forced breaks, and within its piece.
 static std::vector<CSystem*> ListBarsBetweenBreaks(CSystem& bar)
 {
     CSystem* first = &bar;
-    while (first->GetPrevSystem() != nullptr && !first->HasForcedBreak())
+    while (first->GetPrevSystem() != nullptr && !AlwaysBeginsLine(*first))
         first = first->GetPrevSystem();
     std::vector<CSystem*> bars = {first};
-    for (CSystem* next = first->GetNextSystem(); next != nullptr && !next->HasForcedBreak();
+    for (CSystem* next = first->GetNextSystem(); next != nullptr && !AlwaysBeginsLine(*next);
          next = next->GetNextSystem())
         bars.push_back(next);
     return bars;
@@ -459,6 +459,12 @@ static void TakeIntoLineBefore(CEditTransaction& transaction, CPart& part, CSyst
         SpaceNaturally(transaction, *each, true);
 }
 
+/// Between two pieces of a book a line ends anyway: with a page break there, only the pages change.
+static bool AlwaysEndedLine(const CBarlineChunk& barline, uint32_t layoutBreak)
+{
+    return layoutBreak == CBarlineChunk::BreakPage && BeginsTitledPiece(*barline.GetFollowingBar());
+}
+
 void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarlineChunk& barline, uint32_t layoutBreak)
 {
     if (barline.GetLayoutBreak() == layoutBreak)
@@ -472,6 +478,11 @@ void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarline
         if (CSystem* next = barline.GetFollowingBar(); next != nullptr && !next->OpensLine())
             next->SetParamWithUndo(transaction, CSystem::RightIndent, 0); // Only the line behind it may be short.
         barline.SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, layoutBreak);
+        if (barline.GetFollowingBar() != nullptr && AlwaysEndedLine(barline, layoutBreak)) {
+            part.Paginate(false);
+            renewal.PutSignsBesideNotes(transaction);
+            return ShareGapsOfPages(transaction, part);
+        }
         if (!mayRefill || barline.GetPrecedingBar() == nullptr) {
             part.Paginate(false);
             lines.KeepProportions(transaction);
