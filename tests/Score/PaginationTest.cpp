@@ -1066,6 +1066,21 @@ TEST_F(PaginationTest, BarsOfAPhraseThatTheUserHoldsTogetherStaySoInOtherLines)
         EXPECT_TRUE(Bar(bar).HasNoBreak()) << bar;
 }
 
+TEST_F(PaginationTest, AnUpbeatGetsItsFormerWidthWhenABreakBehindItIsTakenBack)
+{
+    BuildPart(1, 8, 10000);
+    for (int bar = 0; bar < 8; ++bar)
+        AddNote(Measure(0, bar), 0, duration::Whole);
+    Part().pageSetup = LooseLeaves(40000, 10 * LineHeight);
+    ASSERT_EQ(Paginate(), "4 4");
+    const int32_t width = Bar(0).GetWidth();
+    SetLayoutBreakWithUndo(edit, Part(), *Bar(0).GetEndBarline(), CBarlineChunk::BreakPage);
+    ASSERT_EQ(Line(0).GetBars().size(), 1U);
+    SetLayoutBreakWithUndo(edit, Part(), *Bar(0).GetEndBarline(), CBarlineChunk::DefaultBreak);
+    Paginate();
+    EXPECT_LT(Bar(0).GetWidth(), width * 3 / 2);
+}
+
 TEST_F(PaginationTest, AChosenNumberOfBarsLeavesNoLineAloneOnTheLastPage)
 {
     constexpr int BarCount = 57; // fourteen lines fill a page

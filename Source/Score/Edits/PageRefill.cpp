@@ -459,6 +459,22 @@ static void TakeIntoLineBefore(CEditTransaction& transaction, CPart& part, CSyst
         SpaceNaturally(transaction, *each, true);
 }
 
+/// Returns the bars of both lines at a barline that ends a page, if they have room in one.
+static std::vector<CSystem*> FindLineWithoutBreak(CEditTransaction& transaction, CPart& part,
+                                                  const CBarlineChunk& barline)
+{
+    if (barline.GetLayoutBreak() != CBarlineChunk::BreakPage || part.pageSetup.FollowsScan() ||
+        barline.GetPrecedingBar() == nullptr || barline.GetFollowingBar() == nullptr)
+        return {};
+    part.Paginate(false);
+    const SystemLine& before = *part.FindSystemLineOfBar(*barline.GetPrecedingBar());
+    std::vector<CSystem*> bars = before.GetBars();
+    const std::vector<CSystem*> behind = part.FindSystemLineOfBar(*barline.GetFollowingBar())->GetBars();
+    bars.insert(bars.end(), behind.begin(), behind.end());
+    return CountBarsThatFit(transaction, bars, before.GetPage().GetFormat()) == bars.size() ? bars
+                                                                                            : std::vector<CSystem*>();
+}
+
 /// Between two pieces of a book a line ends anyway: with a page break there, only the pages change.
 static bool AlwaysEndedLine(const CBarlineChunk& barline, uint32_t layoutBreak)
 {
@@ -477,6 +493,7 @@ void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarline
         DropLinesOfFile(transaction, part); // Or this barline would be one of many that forbid a break.
         if (CSystem* next = barline.GetFollowingBar(); next != nullptr && !next->OpensLine())
             next->SetParamWithUndo(transaction, CSystem::RightIndent, 0); // Only the line behind it may be short.
+        const std::vector<CSystem*> joined = FindLineWithoutBreak(transaction, part, barline);
         barline.SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, layoutBreak);
         if (barline.GetFollowingBar() != nullptr && AlwaysEndedLine(barline, layoutBreak)) {
             part.Paginate(false);
@@ -484,10 +501,17 @@ void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarline
             return ShareGapsOfPages(transaction, part);
         }
         if (!mayRefill || barline.GetPrecedingBar() == nullptr) {
-            part.Paginate(false);
-            lines.KeepProportions(transaction);
+            if (joined.empty()) {
+                part.Paginate(false);
+                lines.KeepProportions(transaction);
+            }
+            else { // Each of the two had the width of a line, however few bars it was.
+                FillLine(transaction, joined, part.pageSetup.GetPageFormat(0));
+            }
             part.Paginate(false);
             renewal.PutSignsBesideNotes(transaction);
+            for (CSystem* bar : joined)
+                SpaceNaturally(transaction, *bar, true);
             TakeIntoLineBefore(transaction, part, barline.GetPrecedingBar());
             return ShareGapsOfPages(transaction, part); // The line that opens a page now would keep the gap above it.
         }
