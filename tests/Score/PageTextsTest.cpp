@@ -1396,6 +1396,28 @@ TEST_F(PagesOfPaper, BreakASubtitleThatGetsWiderThanTheSheet)
     check(2);
 }
 
+TEST_F(PagesOfPaper, GiveTheRoomOfATitleToTheFirstBarOfItsSongOnly)
+{
+    BuildPart(1, 16, 12000);
+    for (const auto& bar : Manager().GetSystems())
+        AddNote(*bar->GetMeasure(0), 0, duration::Whole);
+    Bar(8).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    for (const auto& [words, style, steps] :
+         {std::tuple("Heather", CETextStyleMgr::TitleStyle, 40), {"Anna Weber", CETextStyleMgr::ComposerStyle, 30}}) {
+        auto& text = AddChunk<CTextChunk>(Measure(0, 8), 0);
+        text.SetTextData(TextData(words, style));
+        text.SetPitch(HeightAt(steps));
+    }
+    Part().pageSetup = LooseLeaves(4 * 12000, 400 * StaffSpace);
+    Paginate();
+    for (const int percent : {150, 70}) {
+        score.ScaleWithUndo(building, percent);
+        const int32_t usual = Measure(0, 4).GetParam(CMeasure::SpaceAbove);
+        for (int bar = 9; bar < 16; ++bar)
+            EXPECT_EQ(Measure(0, bar).GetParam(CMeasure::SpaceAbove), usual) << percent << ", " << bar;
+    }
+}
+
 TEST_F(PagesOfPaper, KeepTheirLinesWhereAPageBreakStandsBetweenTwoSongs)
 {
     constexpr int SecondSong = 30;

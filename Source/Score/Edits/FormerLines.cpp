@@ -434,7 +434,7 @@ bool FormerLines::ComeToTopOfPage(CEditTransaction& transaction, const ScorePage
     const int32_t room = std::max(reach + Unprinted - page.GetFormat().topMargin, 0);
     if (room >= staffLine.GetSpaceAbove())
         return false;
-    staffLine.SetSpaceAboveWithUndo(transaction, room);
+    staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove, room);
     return true;
 }
 
@@ -464,10 +464,11 @@ bool FormerLines::LeaveEndsOnce(CEditTransaction& transaction) const
             continue;
         StaffLine& first = *line->FirstStaff();
         const int32_t room = first.FirstMeasure().GetParam(CMeasure::SpaceAbove);
-        const int32_t usual =
-            former->opensPage ? std::max(FindUsualRoom(roomsAbove, first), FindRoomOfTitle(*line)) : former->roomAbove;
+        const int32_t ofOthers = former->opensPage ? FindUsualRoom(roomsAbove, first) : former->roomAbove;
+        const int32_t usual = former->opensPage ? std::max(ofOthers, FindRoomOfTitle(*line)) : ofOthers;
         if (!line->IsFirstOnPage() && (former->opensPage ? room != usual : room < usual)) {
-            first.SetSpaceAboveWithUndo(transaction, usual);
+            first.SetSpaceAboveWithUndo(transaction, ofOthers);
+            first.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove, usual);
             hasLeft = true;
         }
         if (former->endsPage && !line->IsLastOnPage())

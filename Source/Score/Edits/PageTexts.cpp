@@ -119,11 +119,14 @@ void ResetRoomAtEndsOfPages(CEditTransaction& transaction, const CPart& part)
     for (const SystemLine* line : lines) {
         if (line->IsFirstOnPage()) {
             StaffLine& staffLine = *line->FirstStaff();
-            int32_t room = FindUsualRoom(above, staffLine);
+            const int32_t usual = FindUsualRoom(above, staffLine);
+            int32_t room = usual;
             for (const PlacedText& title :
                  line->IsFirstOfPart() ? std::vector<PlacedText>() : FindHead(line->GetPage()))
                 room = std::max(room, line->GetStaffLineY(staffLine) - title.box.top);
-            staffLine.SetSpaceAboveWithUndo(transaction, room);
+            staffLine.SetSpaceAboveWithUndo(transaction, usual);
+            if (room > usual) // The other bars may begin the next line after another edit.
+                staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove, room);
         }
         if (line->IsLastOnPage())
             line->LastStaff()->SetSpaceBelowWithUndo(transaction, FindUsualRoom(below, *line->LastStaff()));
@@ -1025,7 +1028,8 @@ void TitlesOfLaterPieces::KeepApart(CEditTransaction& transaction, CPart& part) 
         const int32_t room = staffLine.GetSpaceAbove() + std::max(line->FirstBar().GetParam(CSystem::TopOffset), 0);
         const int32_t lacking = line->GetStaffLineY(staffLine) - risenTop - room;
         if (risenTop < top || lacking > 0)
-            staffLine.SetSpaceAboveWithUndo(transaction, staffLine.GetSpaceAbove() + std::max(top - risenTop, lacking));
+            staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove,
+                                                      staffLine.GetSpaceAbove() + std::max(top - risenTop, lacking));
     }
     part.Paginate(false);
 }
