@@ -132,6 +132,7 @@ std::optional<int> FarEnd(const StaffGauge& staff, const ArcSegment& line)
     const int leastHook = int(ShortestEndingHook * staff.space), y = line.to.y;
     if (line.to.x - line.from.x >= NarrowestEnding * staff.noteWidth || HookLength(staff, line.from, 1) < leastHook ||
         LiesInWord(staff.set, {line.from.x, y, line.to.x, y + 2}) ||
+        LiesInSungWord(staff.set, {(line.from.x + line.to.x) / 2, y}) ||
         LiesInChordName(staff.set, {line.from.x, y, line.to.x, y + 2}) || !IsPlainHook(staff, line.from, leastHook))
         return {};
     std::optional<int> end;

@@ -57,6 +57,19 @@ protected:
         page.Fill({rect.right - 3, rect.top, rect.right, rect.top + endHook});
     }
 
+    void WriteFour(CPoint corner) ///< the number of an ending, with its dot
+    {
+        const std::vector<std::string> four = {
+            "........#.......", ".......###......", "......####......", ".....#####......", ".....#####......",
+            "....#.####......", "...#..####......", "...#..####......", "..#...####......", ".#....####......",
+            ".#########......", "###########.....", ".##########.....", "......####...###", "......####..####",
+            "......####...###", ".......##.....#."};
+        for (int row = 0; row < int(four.size()); ++row)
+            for (int column = 0; column < int(four[row].size()); ++column)
+                if (four[row][column] == '#')
+                    page.Fill({corner + CSize(2 * column, 2 * row), CSize(2, 2)});
+    }
+
     const CLongSymbolRecognizer& Find()
     {
         page.Runs();
@@ -384,18 +397,10 @@ TEST_F(LongSymbols, NumbersOfAnEndingThatCountOnMayLean)
 
 TEST_F(LongSymbols, TheLastEndingMayHaveNoLineButAHookAndItsNumber)
 {
-    const std::vector<std::string> four = {
-        "........#.......", ".......###......", "......####......", ".....#####......", ".....#####......",
-        "....#.####......", "...#..####......", "...#..####......", "..#...####......", ".#....####......",
-        ".#########......", "###########.....", ".##########.....", "......####...###", "......####..####",
-        "......####...###", ".......##.....#."};
     Bracket({100, 120, 400, 0}, 40, 40);
     for (const int hook : {408, 808}) { // the second one stands alone
         page.Fill({hook, 120, hook + 2, 160});
-        for (int row = 0; row < int(four.size()); ++row)
-            for (int column = 0; column < int(four[row].size()); ++column)
-                if (four[row][column] == '#')
-                    page.Fill({CPoint(hook + 12 + 2 * column, 125 + 2 * row), CSize(2, 2)});
+        WriteFour({hook + 12, 125});
     }
     PageNetworks digits(page);
     set.engine = &digits;
@@ -403,6 +408,25 @@ TEST_F(LongSymbols, TheLastEndingMayHaveNoLineButAHookAndItsNumber)
     for (const CEnding& each : Find().Endings())
         found.emplace_back(each.rect.left, each.numbers);
     EXPECT_THAT(found, ElementsAre(std::pair(100, 0), std::pair(408, 8)));
+}
+
+TEST_F(LongSymbols, ABracketThatIsOpenInTheMiddleIsNoLetterOfAVerse)
+{
+    page.Fill({100, 120, 135, 123});
+    page.Fill({100, 120, 103, 160});
+    page.Fill({365, 120, 400, 123});
+    page.Fill({397, 120, 400, 160});
+    WriteFour({112, 127});
+    PageNetworks digits(page);
+    set.engine = &digits;
+    LineResult verse;
+    for (const char* word : {"wh", "the", "days", "were", "long", "then", "when"})
+        verse.push_back(Word({100 * int(verse.size()) + 95, 115, 100 * int(verse.size()) + 190, 160}, word));
+    ReadingOcr reader({verse});
+    set.textEngine = &reader;
+    EXPECT_TRUE(Find().Endings().empty());
+    set.textEngine = nullptr;
+    EXPECT_EQ(Find().Endings().size(), 1U);
 }
 
 TEST_F(LongSymbols, BetweenStavesThatShareTheirBarlinesStandsNoEnding)
