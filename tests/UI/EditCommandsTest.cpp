@@ -330,6 +330,35 @@ TEST_F(EditCommandsTest, CopiedNotesArePastedByAClick)
     EXPECT_TRUE(Stored() == before) << "Cancel puts the paste away";
 }
 
+TEST_F(EditCommandsTest, BetweenTwoPiecesNewBarsGoToTheOneWhoseBarlineIsClicked)
+{
+    constexpr int Next = 3; // the first bar of the second piece
+    CPart& part = Bars().GetPart();
+    part.SetBarsPerLine(Edit(), 0, Bars().GetSystemCount() - 1, Next);
+    CBarlineChunk& barline = *Bars().GetSystem(Next)->GetStartBarline();
+    barline.SetParamWithUndo(Edit(), CBarlineChunk::KindParam, CBarlineChunk::Final);
+    CTextChunk& title = *CTextChunk::Insert(Edit(), Measure(0, Next), 0);
+    title.SetTextDataWithUndo(Edit(), TextData("Heather", CETextStyleMgr::TitleStyle));
+    title.SetPitchWithUndo(Edit(), HeightAt(40));
+    ShowScore();
+    ASSERT_TRUE(Bars().GetSystem(Next)->OpensLine());
+    SelectNotes();
+    Run(Copy);
+    Run(Paste);
+    const auto pasteAt = [&](int bar) {
+        replies = {[](QWidget& dialog) { Find<QRadioButton>(dialog, "radioButtonInsert").click(); },
+                   Press(QDialogButtonBox::Ok)};
+        ClickAt(PointOnItem(View(), Score(), *barline.FindHandleItem(&LineOf(0, bar))));
+        ASSERT_EQ(Bars().GetSystemCount(), 7);
+    };
+    const auto isFinal = [&](int bar) {
+        return Bars().GetSystem(bar)->GetStartBarline()->GetKind() == CBarlineChunk::Final;
+    };
+    CheckRows({{"at its beginning", [&] { pasteAt(Next); }, [&] { EXPECT_TRUE(isFinal(Next) && !isFinal(Next + 1)); }},
+               {"at the end of the other", [&] { pasteAt(Next - 1); },
+                [&] { EXPECT_TRUE(!isFinal(Next) && isFinal(Next + 1)); }}});
+}
+
 TEST_F(EditCommandsTest, MusicIsPastedAtTheNoteThatIsClickedThoughTheOtherStaffIsNearer)
 {
     CVerticalEventChunk& event = InsertVerticalEvent(Edit(), Measure(1, 1), PositionOf({1, 1, 0}));

@@ -10,6 +10,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/NotesOfSigns.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -99,17 +100,26 @@ ViewCommand PasteCommand(CommandId command, uint32_t tool)
     return EditCommand(command, choose, {}, [=](ScoreContext&) { return Palette().HasMode(tool); });
 }
 
-void PasteAtBarline(CEditTransaction& transaction, const CBarlineChunk& barline, bool replace)
+void PasteAtBarline(CEditTransaction& transaction, const CBarlineChunk& barline, bool opensLine, bool replace)
 {
     const CSystem* following = barline.GetFollowingBar();
     const int barIndex = following != nullptr ? following->GetIndex() : barline.GetPrecedingBar()->GetIndex() + 1;
     ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
+    // Between two pieces of a book one barline stands twice. Whoever clicks it at the start of a line wants an
+    // introduction for the piece that begins there, and at the end of one more bars for the other.
+    bool& beforeBarline = clipboard.options.beforeBarline;
+    const bool chosenBefore = beforeBarline;
+    if (following != nullptr && !following->IsFirstInPart() && following->OpensLine() && BeginsMovement(*following))
+        beforeBarline = !opensLine;
+    const bool proposed = beforeBarline;
     clipboard.PasteBars(*barline.GetPart(), barIndex, transaction, replace, [&] {
         if (CDialogPaste(clipboard).RunModal() == answer::Ok)
             return true;
         GetAcceleratorManager().FindOrAddAction(commands::ChoosePropertiesTool).Execute(); // as Esc does
         return false;
     });
+    if (beforeBarline == proposed)
+        beforeBarline = chosenBefore;
 }
 
 /// Measures that were copied as such fill measures: whoever clicks into one does not mean to split them over two.
@@ -145,7 +155,7 @@ void PasteAtClick(ScoreContext& context, const ViewPosition& position, bool repl
     CEditTransaction& transaction = context.GetTransaction();
     const CChunk* clicked = context.GetHotItem() == nullptr ? nullptr : &context.GetHotItem()->GetChunk();
     if (const auto* barline = dynamic_cast<const CBarlineChunk*>(clicked))
-        PasteAtBarline(transaction, *barline, replace);
+        PasteAtBarline(transaction, *barline, context.GetHotItem()->Has(HitItem::FirstBarline), replace);
     else if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(clicked);
              event != nullptr && !FillsBar(*event))
         PasteAtPoint(transaction, {event->GetMeasure(), event->GetPosition()}, replace);
