@@ -34,6 +34,7 @@
 #include "Score/Edits/NamedInstrument.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Edits/TextsOfPage.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Layout/ScorePage.h"
@@ -873,6 +874,24 @@ TEST_F(MusicXml, RepeatedMeasuresKeepTheirSignAndTheirSound)
         ASSERT_TRUE(Import(file.replace(QLatin1String("measure-repeat"), QLatin1String("slash")).toStdString()));
         EXPECT_EQ(ListSounds(), row.heard) << "in programs that only show the sign";
     }
+}
+
+TEST_F(MusicXml, ARemarkBelowTheMusicStaysOnThePage)
+{
+    const auto credit = [](int height, const Text& words) {
+        return Tag("credit page='1'",
+                   Tag("credit-words default-x='600' default-y='" + std::to_string(height) + "'", words));
+    };
+    Text file = Score({{Start(1) + Note("C4", 2, "half")}});
+    const Text header = Tag("identification", Tag("rights", "Lark Editions")) + credit(1800, "Air") +
+                        credit(300, "Clarinet sounds as notated.") + credit(90, "Lark Editions") + credit(50, "1");
+    ASSERT_TRUE(Import(file.insert(file.find("<part-list"), header)));
+    CPart& part = *document->GetScore().GetParts().front();
+    part.Paginate(false);
+    std::vector<std::u32string> foot;
+    for (const PlacedText& placed : FindFoot(*part.FirstPage()))
+        foot.push_back(placed.text->GetTextData().lines.front());
+    EXPECT_THAT(foot, testing::UnorderedElementsAre(U"Clarinet sounds as notated.", U"Lark Editions"));
 }
 
 TEST_F(MusicXml, TheFirstPageSaysWhatItShows)

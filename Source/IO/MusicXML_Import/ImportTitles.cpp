@@ -153,6 +153,18 @@ public:
         return names;
     }
 
+    /// Returns what the page says below its music, such as how an instrument sounds.
+    std::vector<std::string> FindRemarks() const
+    {
+        std::vector<std::string> remarks;
+        for (const Text& text : texts) {
+            if (text.type.empty() && text.place->FindAttribute("default-y") != nullptr && !IsInHead(text) &&
+                HasLetters(text.GetData()))
+                remarks.push_back(text.text);
+        }
+        return remarks;
+    }
+
 private:
     static constexpr std::string_view AnotherName = "another name"; ///< the type of those below the first of a credit
 
@@ -348,6 +360,7 @@ public:
         MoveLongNamesToFoot();
         if (rights.empty())
             AddRights(credits.Find("rights"));
+        AddRemarks();
         for (const std::string& text : rights)
             texts.push_back({text, FirstPageText::Foot});
     }
@@ -438,6 +451,17 @@ private:
             AddPerson(name);
             if (NamesArranger(TextData(CString(name), 0)))
                 KeepCreator("arranger", name, name);
+        }
+    }
+
+    void AddRemarks()
+    {
+        for (const std::string& remark : credits.FindRemarks()) {
+            const bool isInRights = std::any_of(rights.begin(), rights.end(), [&](const std::string& line) {
+                return Contains(line, remark) || Contains(remark, line);
+            });
+            if (!isInRights && !NamesOthers(remark) && !Contains(title, remark) && !Contains(composer, remark))
+                texts.push_back({remark, FirstPageText::Foot});
         }
     }
 
