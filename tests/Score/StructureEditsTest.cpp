@@ -1,5 +1,7 @@
 // Edits of whole measures, bars, staves and parts.
 
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -225,6 +227,26 @@ TEST_F(StructureEditsTest, EndingsGoWithTheNumberOfVerses)
             bars += std::to_string(entry.barIndex);
         EXPECT_EQ(bars, played);
         edit.CancelOperation();
+    }
+}
+
+TEST_F(StructureEditsTest, ATieGoesOverAHiddenRestThatFillsItsVoiceAndNoOther)
+{
+    for (const bool isHidden : {true, false}) {
+        BuildPart(1, 2);
+        CNoteBaseChunk& head = *AddNote(Measure(0, 0), MeasureWidth / 4, duration::Half).CollectNotes().front();
+        auto& first = static_cast<CNoteChunk&>(head);
+        AddNote(Measure(0, 1), MeasureWidth / 4, duration::Half);
+        first.TieToNextWithUndo(building, false);
+        Part().Relayout();
+        ASSERT_NE(first.GetNextTiedNote(), nullptr);
+        {
+            const EditLevel step(edit, undo::Properties);
+            InsertRest(edit, InsertVerticalEvent(edit, Measure(0, 0), MeasureWidth / 2), 0, duration::Half)
+                ->HideWithUndo(edit, isHidden);
+            Part().Relayout();
+        }
+        EXPECT_EQ(first.GetNextTiedNote() != nullptr, isHidden);
     }
 }
 

@@ -155,7 +155,8 @@ int CLongChunkData::CountBetweenEnds() const
         while ((chunk = measure->GetNextVoiceChunk(chunk, first->GetVoice())) != nullptr) {
             if (chunk->GetVerticalEvent()->GetBarPositionKey() >= end)
                 return count;
-            count += chunk->GetGraceKind() == 0 ? 1 : 0; // Those lead to its second note.
+            const bool isFilling = chunk->IsHidden() && !chunk->HoldsNotes(); // for a voice that waits for others
+            count += chunk->GetGraceKind() == 0 && !isFilling ? 1 : 0;        // Grace notes lead to its second note.
         }
     }
     return count;
