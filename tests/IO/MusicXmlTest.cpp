@@ -876,7 +876,7 @@ TEST_F(MusicXml, RepeatedMeasuresKeepTheirSignAndTheirSound)
     }
 }
 
-TEST_F(MusicXml, ARemarkBelowTheMusicStaysOnThePage)
+TEST_F(MusicXml, ARemarkBelowTheMusicStaysOnThePageWhereTheMarginHasRoomForIt)
 {
     const auto credit = [](int height, const Text& words) {
         return Tag("credit page='1'",
@@ -884,7 +884,8 @@ TEST_F(MusicXml, ARemarkBelowTheMusicStaysOnThePage)
     };
     Text file = Score({{Start(1) + Note("C4", 2, "half")}});
     const Text header = Tag("identification", Tag("rights", "Lark Editions")) + credit(1800, "Air") +
-                        credit(300, "Clarinet sounds as notated.") + credit(90, "Lark Editions") + credit(50, "1");
+                        credit(300, "Clarinet sounds as notated.") + credit(200, "There is no room for more.") +
+                        credit(90, "Lark Editions") + credit(50, "1");
     ASSERT_TRUE(Import(file.insert(file.find("<part-list"), header)));
     CPart& part = *document->GetScore().GetParts().front();
     part.Paginate(false);

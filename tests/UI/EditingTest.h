@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Edits/ScoreClipboard.h"
 #include "Score/StaffBracketing.h"
 #include "UI/EditorTest.h"
 
@@ -96,6 +97,21 @@ protected:
             if (spanner->tag == tag)
                 return spanner.get();
         return nullptr;
+    }
+
+    /// Puts a copy of the selected bars before another one, as the paste tool does.
+    void InsertCopyOfSelection(int bar, bool withHeadings = true)
+    {
+        ScoreClipboard clipboard;
+        ScoreClipboard::CountSelectedParts(Score());
+        clipboard.CopySelection(Bars().GetPart(), true, true);
+        if (!withHeadings)
+            clipboard.LeaveHeadings();
+        Bars().GetPart().DeselectAll();
+        clipboard.SetShowPasteDialog(false);
+        clipboard.SetRespacing(true);
+        clipboard.options.insertBars = true;
+        clipboard.PasteBars(Bars().GetPart(), bar, Edit(), false, {});
     }
 
     /// Over the four quarter notes.

@@ -6,7 +6,6 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Drawing/PagePrinter.h"
 #include "Score/Edits/PageTexts.h"
-#include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
 #include "UI/Dialogs/Layout/StaffChoices.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
@@ -255,15 +254,7 @@ protected:
     {
         const int first = Below(BarsOfSong / 2), to = 1 + Below(BarsOfSong / 2);
         Select(first, first + 1);
-        ScoreClipboard clipboard;
-        ScoreClipboard::CountSelectedParts(Score());
-        clipboard.CopySelection(Bars().GetPart(), true, true);
-        clipboard.LeaveHeadings();
-        Bars().GetPart().DeselectAll();
-        clipboard.SetShowPasteDialog(false);
-        clipboard.SetRespacing(true);
-        clipboard.options.insertBars = true;
-        clipboard.PasteBars(Bars().GetPart(), to, Edit(), false, {});
+        InsertCopyOfSelection(to, false);
         return "bars from " + std::to_string(first) + " pasted before " + std::to_string(to);
     }
 

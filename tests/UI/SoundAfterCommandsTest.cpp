@@ -8,7 +8,6 @@
 #include "MIDI/MidiTrack.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TempoChange.h"
-#include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/ShortScore.h"
 #include "UI/Dialogs/Layout/StaffChoices.h"
@@ -160,14 +159,7 @@ protected:
     {
         const int first = Below(Bars().GetSystemCount()), to = Below(Bars().GetSystemCount() + 1);
         Select(first, first);
-        ScoreClipboard clipboard;
-        ScoreClipboard::CountSelectedParts(Score());
-        clipboard.CopySelection(Bars().GetPart(), true, true);
-        Bars().GetPart().DeselectAll();
-        clipboard.SetShowPasteDialog(false);
-        clipboard.SetRespacing(true);
-        clipboard.options.insertBars = true;
-        clipboard.PasteBars(Bars().GetPart(), to, Edit(), false, {});
+        InsertCopyOfSelection(to);
         return "bar " + std::to_string(first) + " pasted before " + std::to_string(to);
     }
 

@@ -454,9 +454,18 @@ private:
         }
     }
 
+    /// The margin below the music has room for two lines; more would be printed over the last staff.
     void AddRemarks()
     {
+        constexpr size_t MostLines = 2, LongestLine = 100;
+        const auto countLines = [&] {
+            return rights.size() + static_cast<size_t>(std::count_if(texts.begin(), texts.end(), [](const auto& text) {
+                       return text.place == FirstPageText::Foot;
+                   }));
+        };
         for (const std::string& remark : credits.FindRemarks()) {
+            if (countLines() >= MostLines || remark.size() > LongestLine)
+                continue;
             const bool isInRights = std::any_of(rights.begin(), rights.end(), [&](const std::string& line) {
                 return Contains(line, remark) || Contains(remark, line);
             });
