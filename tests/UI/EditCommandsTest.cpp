@@ -4,6 +4,7 @@
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Edits/MeasureBuilding.h"
@@ -345,8 +346,12 @@ TEST_F(EditCommandsTest, BetweenTwoPiecesNewBarsGoToTheOneWhoseBarlineIsClicked)
     SelectNotes();
     Run(Copy);
     Run(Paste);
-    const auto pasteAt = [&](int bar) {
-        replies = {[](QWidget& dialog) { Find<QRadioButton>(dialog, "radioButtonInsert").click(); },
+    const auto pasteAt = [&](int bar, const char* place = nullptr) {
+        replies = {[=](QWidget& dialog) {
+                       Find<QRadioButton>(dialog, "radioButtonInsert").click();
+                       if (place != nullptr)
+                           Find<QRadioButton>(dialog, place).click();
+                   },
                    Press(QDialogButtonBox::Ok)};
         ClickAt(PointOnItem(View(), Score(), *barline.FindHandleItem(&LineOf(0, bar))));
         ASSERT_EQ(Bars().GetSystemCount(), 7);
@@ -355,8 +360,21 @@ TEST_F(EditCommandsTest, BetweenTwoPiecesNewBarsGoToTheOneWhoseBarlineIsClicked)
         return Bars().GetSystem(bar)->GetStartBarline()->GetKind() == CBarlineChunk::Final;
     };
     CheckRows({{"at its beginning", [&] { pasteAt(Next); }, [&] { EXPECT_TRUE(isFinal(Next) && !isFinal(Next + 1)); }},
+               {"at its beginning, before the barline", [&] { pasteAt(Next, "radioButtonPasteBefore"); },
+                [&] { EXPECT_TRUE(isFinal(Next) && !isFinal(Next + 1)); }},
                {"at the end of the other", [&] { pasteAt(Next - 1); },
                 [&] { EXPECT_TRUE(!isFinal(Next) && isFinal(Next + 1)); }}});
+
+    barline.SetParamWithUndo(Edit(), CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    barline.AddJump(std::make_unique<CJumpChunk>(Edit().NextObjectId(), CJumpChunk::DaCapo));
+    ShowScore();
+    CheckRows({{"behind its repeat", [&] { pasteAt(Next - 1, "radioButtonPasteAfter"); },
+                [&] {
+                    const CBarlineChunk& repeat = *Bars().GetSystem(Next)->GetStartBarline();
+                    EXPECT_EQ(repeat.GetKind(), CBarlineChunk::EndRepeat);
+                    EXPECT_TRUE(repeat.HasJump(CJumpChunk::DaCapo));
+                    EXPECT_TRUE(isFinal(Next + 1) && barline.GetJumps().empty());
+                }}});
 }
 
 TEST_F(EditCommandsTest, MusicIsPastedAtTheNoteThatIsClickedThoughTheOtherStaffIsNearer)

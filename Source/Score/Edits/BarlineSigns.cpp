@@ -120,6 +120,18 @@ void BarlineSigns::MoveEndOfSection(CEditTransaction& transaction, CBarlineChunk
     left.WriteTo(transaction, from);
 }
 
+void BarlineSigns::MoveEndOfMusic(CEditTransaction& transaction, CBarlineChunk& from, CBarlineChunk& to)
+{
+    MoveEndOfSection(transaction, from, to);
+    BarlineSigns moved(to);
+    moved.AddJumps(from, false);
+    moved.WriteTo(transaction, to);
+    for (size_t i = from.GetJumps().size(); i-- > 0;) {
+        if (CJumpChunk& jump = *from.GetJumps()[i]; !BeginsMusic(jump))
+            jump.DeleteWithUndo(transaction);
+    }
+}
+
 void BarlineSigns::MoveStartOfSection(CEditTransaction& transaction, CBarlineChunk& from, CBarlineChunk& to)
 {
     BarlineSigns left(from);

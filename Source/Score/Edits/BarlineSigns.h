@@ -46,6 +46,8 @@ public:
     /// New bars may come between a barline and the section that it closes, or the one that it begins. These take the
     /// repeat, its number and the sign that jumps lead to along to the barline at their other side.
     static void MoveEndOfSection(CEditTransaction& transaction, CBarlineChunk& from, CBarlineChunk& to);
+    /// As MoveEndOfSection, with all jumps that end the music before them.
+    static void MoveEndOfMusic(CEditTransaction& transaction, CBarlineChunk& from, CBarlineChunk& to);
     static void MoveStartOfSection(CEditTransaction& transaction, CBarlineChunk& from, CBarlineChunk& to);
 
 private:

@@ -833,6 +833,15 @@ private:
             BarlineSigns::MoveEndOfSection(transaction, end, start);
     }
 
+    /// New bars behind the last repeat or "D.C." of a piece, as a second ending, end it in place of that.
+    void EndPieceBehind(CBarlineChunk& formerEnd, CBarlineChunk& end)
+    {
+        BarlineSigns::MoveEndOfMusic(transaction, end, formerEnd);
+        BarlineSigns signs(end);
+        signs.ChangeEnd(CBarlineChunk::Final);
+        signs.WriteTo(transaction, end);
+    }
+
     /// A piece that is repeated from its beginning needs no sign there, until an introduction comes before it.
     void OpenRepeat(CBarlineChunk& barline)
     {
@@ -852,7 +861,11 @@ private:
                                            return bar->GetEndBarline()->GetKind() >= CBarlineChunk::StartRepeat;
                                        }));
         CBarlineChunk& start = *target.GetSystem(firstIndex)->GetStartBarline();
-        EndSectionBefore(start, *target.GetSystem(firstIndex + source.GetSystemCount() - 1)->GetEndBarline());
+        CBarlineChunk& endOfPaste = *target.GetSystem(firstIndex + source.GetSystemCount() - 1)->GetEndBarline();
+        if (options.staysInPiece)
+            EndPieceBehind(start, endOfPaste);
+        else
+            EndSectionBefore(start, endOfPaste);
         BarlineSigns startSigns(start);
         startSigns.AddStartOf(*source.GetFirstSystem()->GetStartBarline());
         if (start.GetPrecedingBar() != nullptr && IsRepeatedFrom(*source.GetFirstSystem())) {

@@ -22,6 +22,8 @@ struct PasteOptions
     bool insertBars = false;   ///< They are new bars. Otherwise their contents go into the bars that are there.
     bool beforeBarline = true; ///< New bars go before the barline that the user chose, not behind it.
     bool replaceContent = false;
+    /// The barline was chosen as the end of a piece that others follow: new bars behind it still belong to that one.
+    bool staysInPiece = false;
 
     // When a score is put together from the staves of others
     bool structureCopy = false;

@@ -754,8 +754,10 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     const int32_t formerTempo = following == nullptr ? 0 : FindTempoAtStart(*following);
     const bool isBeforePiece = following != nullptr && BeginsMovement(*following);
     const bool followsOnNewPage = bringsTitle && isBeforePiece && following->HasForcedBreak();
+    context.options.staysInPiece = options.staysInPiece && !options.beforeBarline && isBeforePiece && !bringsTitle;
+    context.options.beforeBarline |= context.options.staysInPiece;
     std::optional<HeadOfLaterPiece> head;
-    if (isBeforePiece && !bringsTitle && !options.beforeBarline)
+    if (isBeforePiece && !bringsTitle && !context.options.beforeBarline)
         head.emplace(*following);
     GetPart()->PasteInto(transaction, target, barIndex, context);
     if (head) {

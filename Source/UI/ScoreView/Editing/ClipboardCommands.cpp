@@ -107,19 +107,26 @@ void PasteAtBarline(CEditTransaction& transaction, const CBarlineChunk& barline,
     ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
     // Between two pieces of a book one barline stands twice. Whoever clicks it at the start of a line wants an
     // introduction for the piece that begins there, and at the end of one more bars for the other.
-    bool& beforeBarline = clipboard.options.beforeBarline;
-    const bool chosenBefore = beforeBarline;
-    if (following != nullptr && !following->IsFirstInPart() && following->OpensLine() && BeginsMovement(*following))
-        beforeBarline = !opensLine;
-    const bool proposed = beforeBarline;
+    const bool isBetweenPieces =
+        following != nullptr && !following->IsFirstInPart() && following->OpensLine() && BeginsMovement(*following);
+    PasteOptions& options = clipboard.options;
+    const bool chosenBefore = options.beforeBarline;
+    if (isBetweenPieces)
+        options.beforeBarline = !opensLine;
+    const bool proposed = options.beforeBarline;
+    options.staysInPiece = isBetweenPieces && !opensLine;
     clipboard.PasteBars(*barline.GetPart(), barIndex, transaction, replace, [&] {
-        if (CDialogPaste(clipboard).RunModal() == answer::Ok)
-            return true;
-        GetAcceleratorManager().FindOrAddAction(commands::ChoosePropertiesTool).Execute(); // as Esc does
-        return false;
+        if (CDialogPaste(clipboard).RunModal() != answer::Ok) {
+            GetAcceleratorManager().FindOrAddAction(commands::ChoosePropertiesTool).Execute(); // as Esc does
+            return false;
+        }
+        if (isBetweenPieces && opensLine)
+            options.beforeBarline = false;
+        return true;
     });
-    if (beforeBarline == proposed)
-        beforeBarline = chosenBefore;
+    options.staysInPiece = false;
+    if (options.beforeBarline == proposed)
+        options.beforeBarline = chosenBefore;
 }
 
 /// Measures that were copied as such fill measures: whoever clicks into one does not mean to split them over two.
