@@ -11,6 +11,7 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/ShortScore.h"
 #include "UI/Dialogs/Staves/StaffPropDlg.h"
@@ -43,6 +44,19 @@ protected:
         ClickAt(PointOf(at));
         ActionOf(command);
         Run(command);
+    }
+    /// Returns the barline before it.
+    CBarlineChunk& BeginPieceAt(int bar)
+    {
+        Bars().GetPart().SetBarsPerLine(Edit(), 0, Bars().GetSystemCount() - 1, bar);
+        CBarlineChunk& barline = *Bars().GetSystem(bar)->GetStartBarline();
+        barline.SetParamWithUndo(Edit(), CBarlineChunk::KindParam, CBarlineChunk::Final);
+        CTextChunk& title = *CTextChunk::Insert(Edit(), Measure(0, bar), 0);
+        title.SetTextDataWithUndo(Edit(), TextData("Heather", CETextStyleMgr::TitleStyle));
+        title.SetPitchWithUndo(Edit(), HeightAt(40));
+        ShowScore();
+        EXPECT_TRUE(Bars().GetSystem(bar)->OpensLine());
+        return barline;
     }
     int CountLines() const { return int(Bars().GetPart().CollectLines().size()); }
 };
@@ -202,6 +216,38 @@ TEST_F(EditCommandsTest, ChangeTheStructure)
     EXPECT_TRUE(Stored() == before);
 }
 
+TEST_F(EditCommandsTest, NewLinesBetweenTwoPiecesGoToTheOneThatIsClicked)
+{
+    constexpr int Next = 3;
+    const CBarlineChunk& barline = BeginPieceAt(Next);
+    const CTextChunk& title = *FindPlacedTexts(&LineOf(0, Next), IsAnyText).front().text;
+    const auto startsOfPieces = [&] {
+        std::vector<int> starts;
+        for (const auto& bar : Bars().GetSystems())
+            if (BeginsMovement(*bar))
+                starts.push_back(bar->GetIndex());
+        return starts;
+    };
+    const auto barOfTitle = [&] { return title.GetMeasure()->GetIndex(); };
+    CheckRows({{"below the end of the first",
+                [&] {
+                    RunAt({0, Next - 1, 1}, InsertSystemBelow);
+                },
+                [&] {
+                    EXPECT_THAT(startsOfPieces(), testing::ElementsAre(2 * Next));
+                    EXPECT_EQ(barOfTitle(), 2 * Next);
+                    EXPECT_EQ(barline.GetFollowingBar()->GetIndex(), 2 * Next);
+                }},
+               {"above the start of the second",
+                [&] {
+                    RunAt({0, Next, 1}, InsertSystemAbove);
+                },
+                [&] {
+                    EXPECT_THAT(startsOfPieces(), testing::ElementsAre(Next));
+                    EXPECT_EQ(barOfTitle(), Next);
+                }}});
+}
+
 TEST_F(EditCommandsTest, TheCopyrightStaysAtTheFootWhenLinesComeAndGo)
 {
     const StaffLine& last = LineOf(1, 5);
@@ -333,16 +379,8 @@ TEST_F(EditCommandsTest, CopiedNotesArePastedByAClick)
 
 TEST_F(EditCommandsTest, BetweenTwoPiecesNewBarsGoToTheOneWhoseBarlineIsClicked)
 {
-    constexpr int Next = 3; // the first bar of the second piece
-    CPart& part = Bars().GetPart();
-    part.SetBarsPerLine(Edit(), 0, Bars().GetSystemCount() - 1, Next);
-    CBarlineChunk& barline = *Bars().GetSystem(Next)->GetStartBarline();
-    barline.SetParamWithUndo(Edit(), CBarlineChunk::KindParam, CBarlineChunk::Final);
-    CTextChunk& title = *CTextChunk::Insert(Edit(), Measure(0, Next), 0);
-    title.SetTextDataWithUndo(Edit(), TextData("Heather", CETextStyleMgr::TitleStyle));
-    title.SetPitchWithUndo(Edit(), HeightAt(40));
-    ShowScore();
-    ASSERT_TRUE(Bars().GetSystem(Next)->OpensLine());
+    constexpr int Next = 3;
+    CBarlineChunk& barline = BeginPieceAt(Next);
     SelectNotes();
     Run(Copy);
     Run(Paste);

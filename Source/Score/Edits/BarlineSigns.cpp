@@ -120,18 +120,6 @@ void BarlineSigns::MoveEndOfSection(CEditTransaction& transaction, CBarlineChunk
     left.WriteTo(transaction, from);
 }
 
-void BarlineSigns::MoveEndOfMusic(CEditTransaction& transaction, CBarlineChunk& from, CBarlineChunk& to)
-{
-    MoveEndOfSection(transaction, from, to);
-    BarlineSigns moved(to);
-    moved.AddJumps(from, false);
-    moved.WriteTo(transaction, to);
-    for (size_t i = from.GetJumps().size(); i-- > 0;) {
-        if (CJumpChunk& jump = *from.GetJumps()[i]; !BeginsMusic(jump))
-            jump.DeleteWithUndo(transaction);
-    }
-}
-
 void BarlineSigns::MoveStartOfSection(CEditTransaction& transaction, CBarlineChunk& from, CBarlineChunk& to)
 {
     BarlineSigns left(from);
@@ -145,6 +133,21 @@ void BarlineSigns::MoveStartOfSection(CEditTransaction& transaction, CBarlineChu
         if (CJumpChunk* jump = from.FindJumpByKind(sign))
             jump->DeleteWithUndo(transaction);
     }
+}
+
+void BarlineSigns::EndPieceBehind(CEditTransaction& transaction, CBarlineChunk& formerEnd, CBarlineChunk& end)
+{
+    MoveEndOfSection(transaction, end, formerEnd);
+    BarlineSigns before(formerEnd);
+    before.AddJumps(end, false);
+    before.WriteTo(transaction, formerEnd);
+    for (size_t i = end.GetJumps().size(); i-- > 0;) {
+        if (CJumpChunk& jump = *end.GetJumps()[i]; !BeginsMusic(jump))
+            jump.DeleteWithUndo(transaction);
+    }
+    BarlineSigns signs(end);
+    signs.ChangeEnd(Barline::Final);
+    signs.WriteTo(transaction, end);
 }
 
 void BarlineSigns::AddEnd(const BarlineSigns& other)

@@ -46,9 +46,10 @@ public:
     /// New bars may come between a barline and the section that it closes, or the one that it begins. These take the
     /// repeat, its number and the sign that jumps lead to along to the barline at their other side.
     static void MoveEndOfSection(CEditTransaction& transaction, CBarlineChunk& from, CBarlineChunk& to);
-    /// As MoveEndOfSection, with all jumps that end the music before them.
-    static void MoveEndOfMusic(CEditTransaction& transaction, CBarlineChunk& from, CBarlineChunk& to);
     static void MoveStartOfSection(CEditTransaction& transaction, CBarlineChunk& from, CBarlineChunk& to);
+    /// New bars between the two, as a second ending, are the last ones of a piece that others follow. They take its
+    /// final barline; the repeat and the "D.C." before them stay there.
+    static void EndPieceBehind(CEditTransaction& transaction, CBarlineChunk& formerEnd, CBarlineChunk& end);
 
 private:
     void AddEnd(const BarlineSigns& other);

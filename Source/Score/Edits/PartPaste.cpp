@@ -833,15 +833,6 @@ private:
             BarlineSigns::MoveEndOfSection(transaction, end, start);
     }
 
-    /// New bars behind the last repeat or "D.C." of a piece, as a second ending, end it in place of that.
-    void EndPieceBehind(CBarlineChunk& formerEnd, CBarlineChunk& end)
-    {
-        BarlineSigns::MoveEndOfMusic(transaction, end, formerEnd);
-        BarlineSigns signs(end);
-        signs.ChangeEnd(CBarlineChunk::Final);
-        signs.WriteTo(transaction, end);
-    }
-
     /// A piece that is repeated from its beginning needs no sign there, until an introduction comes before it.
     void OpenRepeat(CBarlineChunk& barline)
     {
@@ -863,7 +854,7 @@ private:
         CBarlineChunk& start = *target.GetSystem(firstIndex)->GetStartBarline();
         CBarlineChunk& endOfPaste = *target.GetSystem(firstIndex + source.GetSystemCount() - 1)->GetEndBarline();
         if (options.staysInPiece)
-            EndPieceBehind(start, endOfPaste);
+            BarlineSigns::EndPieceBehind(transaction, start, endOfPaste);
         else
             EndSectionBefore(start, endOfPaste);
         BarlineSigns startSigns(start);

@@ -3,9 +3,11 @@
 #include "App/Vexmora4Doc.h"
 #include "App/VexmoraMultiDocTemplate.h"
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
+#include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/NotesOfSigns.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -27,6 +29,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <optional>
 
 namespace vx {
 
@@ -38,12 +41,18 @@ void UpdateAllVoices(CEditTransaction& transaction, const CPart& part)
         bar->UpdateVoices(transaction);
 }
 
-/// An empty bar as wide as a line, before the model or behind it, with the staves that the model shows.
+/// An empty bar as wide as a line, before the model or behind it, with the staves that the model shows. In a book it
+/// belongs to the same piece.
 CSystem& InsertBarBeside(CEditTransaction& transaction, CSystem& model, bool before, int32_t width)
 {
     CSystemManager& bars = model.GetManager();
     const bool hadUpbeat = bars.BeginsWithUpbeat();
-    CSystem& bar = *bars.InsertSystemWithUndo(transaction, model.GetIndex() + (before ? 0 : 1), before);
+    CSystem* next = before ? &model : model.GetNextSystem();
+    const bool isBetweenPieces = next != nullptr && BeginsMovement(*next);
+    CSystem& bar =
+        *bars.InsertSystemWithUndo(transaction, model.GetIndex() + (before ? 0 : 1), before != isBetweenPieces);
+    if (isBetweenPieces && !before)
+        BarlineSigns::EndPieceBehind(transaction, *model.GetEndBarline(), *next->GetStartBarline());
     bars.CountFirstBarUnlessUpbeat(transaction, hadUpbeat);
     model.CopyLayoutTo(transaction, bar, true, false);
     for (const auto& measure : bar.GetMeasures()) {
@@ -151,7 +160,13 @@ void InsertLineAbove(ScoreContext& context)
     MoveLines(context, undo::InsertBarAgain, [](CEditTransaction& transaction, const SystemLine& line) {
         CSystem& first = line.FirstBar();
         const bool beganPart = first.IsFirstInPart();
-        first.HandOverSignatures(transaction, InsertLineBeside(transaction, line, true));
+        std::optional<HeadOfLaterPiece> head;
+        if (BeginsMovement(first))
+            head.emplace(first);
+        CSystem& newFirst = InsertLineBeside(transaction, line, true);
+        first.HandOverSignatures(transaction, newFirst);
+        if (head)
+            head->GiveTo(transaction, newFirst);
         if (beganPart)
             BeginAsLaterLine(transaction, first);
     });
