@@ -2494,6 +2494,30 @@ TEST_F(ImportedPages, WordsKeepClearOfAClefWithinTheBar)
     EXPECT_LT(words->GetExtent().top, clef.GetBottomPosition() * HeightOfStep);
 }
 
+TEST_F(ImportedPages, WordsKeepClearOfTheNumberTheClefAndTheKeyAtTheBeginningOfALine)
+{
+    std::vector<Text> bars(40, Note("C5", 4, "whole"));
+    bars.front() = Start(1, Time("4", 4) + Tag("key", Tag("fifths", 4))) + bars.front();
+    Import(bars);
+    document.SetPageInt(setting::BarNumbers, setting::NumberEveryLine);
+    const SystemLine& line = *Part().CollectLines().at(1);
+    const SystemColumn& column = line.GetColumns().front();
+    CMeasure& measure = line.FirstStaff()->FirstMeasure();
+    const int32_t space = line.FirstStaff()->GetStaffSpace(), head = space * 3 / 2;
+    for (const auto& [sign, x, top] : {std::tuple("number", -2 * space, 12),
+                                       {"clef", column.pad + head, 11},
+                                       {"key", column.clefEnd + head, 11},
+                                       {"notes", column.contentStart + head, 8}}) {
+        LayoutRenewal renewal(Part());
+        CTextChunk& words = *CTextChunk::Insert(document.GetTransaction(), measure, measure.PositionOfX(x));
+        words.SetTextData({"I", CETextStyleMgr::DefaultStyle});
+        words.SetPitch(HeightAt(9));
+        renewal.RunForNewSigns(document.GetTransaction());
+        EXPECT_NEAR(StaffSign(words).GetExtent().bottom, HeightAt(top) + GapBetweenSigns, Steps(1)) << sign;
+        words.DeleteWithUndo(document.GetTransaction());
+    }
+}
+
 /// Two hands, with words above them, that are written in an octave.
 class TransposedPages : public ImportedPages
 {

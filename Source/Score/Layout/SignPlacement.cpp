@@ -11,6 +11,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/HarmonyDescription.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -406,9 +407,47 @@ private:
     Extent FindTaken(const StaffSign& sign) const
     {
         Extent taken = ExtentOfLines(*sign.GetStretches().front().measure);
-        for (const auto& [measure, from, to] : sign.GetStretches())
+        for (const auto& [measure, from, to] : sign.GetStretches()) {
             taken.Unite(obstacles.Find(*measure, from, to));
+            const size_t line = lineOfBar[measure->GetIndex()];
+            if (from < 0 && line < lines.size() && measure == &lines[line]->FirstMeasure())
+                taken.Unite(FindOpeningSigns(*lines[line], from, to));
+        }
         return taken;
+    }
+
+    /// Returns how far the number, the clef and the key reach with which a line begins, for words that stand over them.
+    /// The music is behind them and has its usual distances, so they are no obstacles for all.
+    static Extent FindOpeningSigns(const StaffLine& line, int32_t from, int32_t to)
+    {
+        constexpr int32_t MoreThanInBar = Steps(2); // of a clef, which is smaller there
+        const CMeasure& measure = line.FirstMeasure();
+        Extent found = ExtentOfLines(measure);
+        const auto add = [&, left = measure.XOfPosition(from),
+                          right = measure.XOfPosition(to)](int32_t begin, int32_t end, Extent extent) {
+            if (left < end && begin < right)
+                found.Unite(extent);
+        };
+        if (line.GetSystemLine().FirstVisibleStaff() == &line &&
+            ShowsBarNumber(*measure.GetSystem().GetStartBarline(), true, false))
+            add(-line.GetStaffSpace(), line.GetStaffSpace(),
+                {found.top + NumberOfBar.top, found.top + NumberOfBar.bottom});
+        const SystemColumn& column = line.GetSystemLine().GetColumns().front();
+        const CClefChunk* clef = measure.GetStartClef();
+        if (clef == nullptr || column.pad == column.clefEnd)
+            return found;
+        add(column.pad, column.clefEnd,
+            {clef->GetTopPosition() * HeightOfStep + MoreThanInBar,
+             clef->GetBottomPosition() * HeightOfStep - MoreThanInBar});
+        const CKeySignatureChunk* key = measure.GetKeySignature().get();
+        if (key != nullptr && key->GetCount() > 0) {
+            const auto& steps =
+                CClefChunk::GetKeySignaturePositions(clef->GetKind(), key->GetKind() == CKeySignatureChunk::Flats);
+            const auto [lowest, highest] = std::minmax_element(steps.begin(), steps.end());
+            add(column.clefEnd, column.keyEnd,
+                {HeightAt(*highest) + HalfOfAccidental, HeightAt(*lowest) - HalfOfAccidental});
+        }
+        return found;
     }
 
     void AddSign(const StaffSign& sign)
