@@ -267,6 +267,40 @@ TEST_F(TempoHandover, NewBarsLeaveTheTempoOfTheMusicBehindThem)
                 }}});
 }
 
+TEST_F(TempoHandover, AnIntroductionGetsTheTempoOfItsPiece)
+{
+    const auto pastes = [&](int bar, int at) {
+        return [=] {
+            Part().Relayout();
+            for (const auto& measure : Bar(bar).GetMeasures())
+                measure->SelectMeasure();
+            ScoreClipboard clipboard;
+            ScoreClipboard::CountSelectedParts(score);
+            clipboard.CopySelection(Part(), true, true);
+            Part().DeselectAll();
+            clipboard.options.barPaste = clipboard.options.insertBars = true;
+            clipboard.options.beforeBarline = false;
+            clipboard.SetShowPasteDialog(false);
+            clipboard.PasteBars(Part(), at, edit, false, {});
+        };
+    };
+    const auto leaves = [&](const char* tempos) { return [=] { EXPECT_EQ(List(), tempos); }; };
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    for (const auto& [bar, tempo] : {std::pair(0, 72), {4, 84}}) {
+        AddWords(bar, FirstNote, "Andante");
+        AddChunk<CTempoMarkChunk>(Measure(0, bar), FirstNote).SetTempoData(duration::Quarter, 0, tempo, true);
+    }
+    CheckEach({
+        {"a copied bar", pastes(2, 0), leaves("0 Andante, 0 72, 5 Andante, 5 84, ")},
+        {"one that has its own", pastes(0, 0), leaves("0 Andante, 0 72, 1 Andante, 1 72, 5 Andante, 5 84, ")},
+        {"one that is played faster", pastes(6, 0), leaves("1 Andante, 1 72, 5 Andante, 5 84, ")},
+        {"before a later piece", pastes(6, 4), leaves("0 Andante, 0 72, 4 Andante, 4 84, ")},
+    });
+    AddWords(0, FirstNote, ("Andante " + std::string(400, 'n')).c_str());
+    CheckEach({{"under words that are wider than the page", pastes(2, 0),
+                [&] { EXPECT_EQ(List().find("1 "), std::string::npos) << List(); }}});
+}
+
 TEST_F(TempoHandover, LaterMovementsFollowTheDefaultTempoUnlessTheyHaveTheirOwn)
 {
     for (const auto& [bar, tempo, isShown] : {std::tuple(2, 100, false), {4, 84, false}, {5, 100, true}}) {

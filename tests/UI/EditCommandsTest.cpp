@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Edits/MeasureBuilding.h"
@@ -190,8 +191,10 @@ TEST_F(EditCommandsTest, ChangeTheStructure)
     constexpr int32_t RoomForNames = 5000;
     LineOf(0, 0).GetSystemLine().StretchWithUndo(Edit(), -RoomForNames);
     LineOf(0, 0).GetSystemLine().SetLeftIndentWithUndo(Edit(), RoomForNames);
+    const int32_t tempo = CTempoMarkChunk::Insert(Edit(), Measure(0, 0), 0)->GetId();
     ShowScore();
     RunAt({0, 0, 1}, InsertSystemAbove);
+    EXPECT_NE(Measure(0, 0).FindChunkById(tempo), nullptr) << "it holds from the new beginning on";
     EXPECT_EQ(LineOf(0, 0).GetSystemLine().GetLeftIndent(), RoomForNames);
     EXPECT_EQ(LineOf(0, 3).GetSystemLine().GetLeftIndent(), 0);
     EXPECT_EQ(LineOf(0, 3).GetMeasures().size(), 3u);

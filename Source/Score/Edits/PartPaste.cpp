@@ -397,9 +397,11 @@ public:
                 DropRepeatedSignatures(*following);
             target.GetPart().UpdateStaffBracketing(transaction);
         }
-        if (next != nullptr && firstIndex == 0)
-            SetOpeningTempo(transaction, *target.GetFirstSystem(),
-                            source.GetPart().GetScore()->GetDefaultQuarterTempo());
+        if (next != nullptr && firstIndex == 0) {
+            const int32_t quarters = source.GetPart().GetScore()->GetDefaultQuarterTempo();
+            MoveTempoToNewStart(transaction, *target.GetFirstSystem(), *next, quarters);
+            SetOpeningTempo(transaction, *target.GetFirstSystem(), quarters);
+        }
         if (sound)
             sound->Restore(transaction);
         for (const auto& [from, to] : staves) {

@@ -763,7 +763,9 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     if (head) {
         CSystem& first = *target.GetSystemManager().GetSystem(barIndex);
         head->GiveTo(transaction, first);
-        KeepTempoAtStart(transaction, first, GetPart()->GetScore()->GetDefaultQuarterTempo());
+        const int32_t quarters = GetPart()->GetScore()->GetDefaultQuarterTempo();
+        MoveTempoToNewStart(transaction, first, *following, quarters);
+        KeepTempoAtStart(transaction, first, quarters);
         ReturnToTempo(transaction, barIndex, *following, formerTempo);
     }
     TitlesOfLaterPieces places = placesOfTitles;

@@ -64,22 +64,23 @@ bool SetsTempo(const CMeasureChunk& sign)
 
 StaffSign Outline(CMeasureChunk& sign) { return StaffSign(static_cast<CMeasureSimplePosChunk&>(sign)); }
 
-/// Returns the last tempo that a measure states. "Allegro" and its number stand side by side.
-Signs FindLastTempo(const CMeasure& measure)
+/// Returns the tempos that a measure states, one after the other. "Allegro" and its number stand side by side.
+std::vector<Signs> ListTempos(const CMeasure& measure)
 {
     constexpr int WidestGap = 4; // staff spaces
-    Signs last;
+    std::vector<Signs> tempos;
     int32_t end = 0; // of the row, in layout units
     for (const auto& sign : measure.GetChunks()) {
         if (!SetsTempo(*sign))
             continue;
-        const bool isNextStep = !last.empty() && last.back()->IsHidden() && sign->IsHidden();
-        if (isNextStep || sign->GetLinearX() > end + WidestGap * measure.GetParam(CMeasure::LineSpacing))
-            last.clear();
-        last.push_back(sign.get());
+        const bool isNextStep = !tempos.empty() && tempos.back().back()->IsHidden() && sign->IsHidden();
+        if (tempos.empty() || isNextStep ||
+            sign->GetLinearX() > end + WidestGap * measure.GetParam(CMeasure::LineSpacing))
+            tempos.emplace_back();
+        tempos.back().push_back(sign.get());
         end = measure.XOfPosition(Outline(*sign).GetStretches().front().to);
     }
-    return last;
+    return tempos;
 }
 
 /// Returns where the first note stands, in layout units from the left edge of the bar. A rest for all of it stands in
@@ -163,12 +164,19 @@ void MoveToStart(CEditTransaction& transaction, const Signs& signs, CMeasure& ta
     }
 }
 
+/// Returns the measure of another bar that takes over what stands in this one, or null.
+CMeasure* FindHeir(const CMeasure& measure, const CSystem& bar)
+{
+    CMeasure* same = bar.GetMeasure(measure.GetStaffIndex());
+    return same->IsVisible() ? same : bar.GetFirstVisibleMeasure();
+}
+
 void HandOver(CEditTransaction& transaction, const CSystem& from, const CSystem& to)
 {
     for (const auto& measure : from.GetMeasures()) {
-        Signs tempo = FindLastTempo(*measure);
-        CMeasure* same = to.GetMeasure(measure->GetStaffIndex());
-        CMeasure* heir = same->IsVisible() ? same : to.GetFirstVisibleMeasure();
+        const std::vector<Signs> tempos = ListTempos(*measure);
+        Signs tempo = tempos.empty() ? Signs() : tempos.back();
+        CMeasure* heir = FindHeir(*measure, to);
         if (heir != nullptr)
             tempo.erase(std::remove_if(tempo.begin(), tempo.end(),
                                        [&](const CMeasureChunk* sign) { return HasOwnHeading(*heir, *sign); }),
@@ -194,8 +202,7 @@ void HandOverLetter(CEditTransaction& transaction, const CSystem& from, const CS
         return;
     for (const auto& measure : from.GetMeasures()) {
         CMeasureChunk* letter = measure->FindChunkByTag(tags::Rehearsal);
-        CMeasure* same = to.GetMeasure(measure->GetStaffIndex());
-        CMeasure* heir = same->IsVisible() ? same : to.GetFirstVisibleMeasure();
+        CMeasure* heir = FindHeir(*measure, to);
         if (letter != nullptr && heir != nullptr)
             MoveToStart(transaction, {letter}, *heir);
     }
@@ -264,6 +271,22 @@ static bool HasTempo(const CSystem& bar)
         const auto& signs = measure->GetChunks();
         return std::any_of(signs.begin(), signs.end(), [](const auto& sign) { return SetsTempo(*sign); });
     });
+}
+
+void MoveTempoToNewStart(CEditTransaction& transaction, CSystem& newFirst, CSystem& formerFirst, int32_t quarters)
+{
+    if (FindTempoAtStart(formerFirst) != quarters)
+        return;
+    for (const CSystem* bar = &newFirst; bar != &formerFirst; bar = bar->GetNextSystem()) {
+        if (ShowsTempo(*bar))
+            return;
+    }
+    for (const auto& measure : formerFirst.GetMeasures()) {
+        const std::vector<Signs> tempos = ListTempos(*measure);
+        CMeasure* heir = FindHeir(*measure, newFirst);
+        if (heir != nullptr && !tempos.empty() && StandsAtStart(*tempos.front().front()))
+            MoveToStart(transaction, tempos.front(), *heir);
+    }
 }
 
 TempoBehind::TempoBehind(const CSystemManager& bars, int first, int behind)

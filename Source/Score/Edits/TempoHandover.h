@@ -16,6 +16,11 @@ struct DefaultTempo;
 /// another movement.
 void HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& going);
 
+/// After new bars, which are played in this tempo, have come before the first one of a piece: the tempo that stands
+/// over the former beginning goes to the new one, so that whoever changes it there changes it for all. It stays where
+/// the new bars show their own, or go at another speed.
+void MoveTempoToNewStart(CEditTransaction& transaction, CSystem& newFirst, CSystem& formerFirst, int32_t quarters);
+
 /// Makes a part begin in this tempo, in quarter notes a minute, without a printed sign. It changes the tempo of what
 /// follows up to the next sign.
 void SetOpeningTempo(CEditTransaction& transaction, CSystem& firstBar, int32_t quarters);

@@ -193,7 +193,8 @@ void StaffSign::AddStretch(const CMeasure& measure, int32_t from, int32_t to)
 void StaffSign::AddBarsBefore(const CMeasure& measure, int32_t from)
 {
     int32_t left = measure.XOfPosition(from);
-    for (const CMeasure* bar = &measure; left < 0 && !bar->GetSystem().OpensLine();) {
+    const CMeasure* bar = &measure; // The first one of a part may not have been laid out yet.
+    while (left < 0 && !bar->GetSystem().OpensLine() && !bar->GetSystem().IsFirstInPart()) {
         bar = bar->GetPrevSystemMeasure();
         left += bar->GetSystemWidth();
         stretches.push_back({bar, bar->PositionOfX(left), 2 * MeasureWidth});

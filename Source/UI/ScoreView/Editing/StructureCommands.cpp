@@ -2,10 +2,12 @@
 
 #include "App/Vexmora4Doc.h"
 #include "App/VexmoraMultiDocTemplate.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/Movements.h"
 #include "Score/Layout/NotesOfSigns.h"
@@ -167,6 +169,8 @@ void InsertLineAbove(ScoreContext& context)
         first.HandOverSignatures(transaction, newFirst);
         if (head)
             head->GiveTo(transaction, newFirst);
+        if (head || beganPart)
+            MoveTempoToNewStart(transaction, newFirst, first, FindTempoAtStart(first));
         if (beganPart)
             BeginAsLaterLine(transaction, first);
     });
