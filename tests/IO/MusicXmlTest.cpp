@@ -1776,6 +1776,32 @@ TEST_F(MusicXml, OfAChordOnlyTheNotesAreSeenThatTheFileShows)
         EXPECT_EQ(stem->GetNotes().size(), stem->IsHidden() ? 3 : 2);
 }
 
+TEST_F(MusicXml, ATrillThatAFileAlsoWritesOutInHiddenNotesSoundsOnce)
+{
+    const auto hidden = [](const char* pitch, const Text& more = "") {
+        return Note(pitch, 1, "quarter", Tag("voice", 2) + more).insert(5, " print-object='no'");
+    };
+    const auto ornaments = [](const Text& signs) { return Notations(Tag("ornaments", signs)); };
+    const Text back = Tag("backup", Tag("duration", 4));
+    const Text writtenOut =
+        back + hidden("D5") + hidden("C5") + hidden("D5", ornaments(Tag("wavy-line type='stop'"))) + hidden("G4");
+    const Text trill = ornaments(Tag("trill-mark") + Tag("wavy-line type='start'"));
+    ASSERT_TRUE(Import(Score(
+        {{Start(1, Time("4", 4)) + Note("C5", 4, "whole", trill) + writtenOut, Note("C5", 4, "whole") + writtenOut}})));
+    const auto listHidden = [&](int bar) {
+        Text keys;
+        for (const CVerticalEventChunk* event : Manager().GetStaff(0)->GetMeasure(bar)->CollectVerticalEvents()) {
+            for (const CStemChunk* stem : event->CollectStems())
+                keys += stem->IsHidden() ? std::to_string(stem->GetNote(0)->GetMidiKey()) + " " : "";
+        }
+        return keys;
+    };
+    EXPECT_EQ(listHidden(0), "67 ") << "only what is no part of the trill";
+    EXPECT_EQ(listHidden(1), "74 72 74 67 ");
+    const CLongChunkData& line = *Manager().GetStaff(0)->GetSpanners().front();
+    EXPECT_EQ(line.GetEndMarker()->GetMeasure()->GetIndex(), 0) << "where the file ends it";
+}
+
 TEST_F(MusicXml, HairpinsAndSlursWhoseEndAFileLeavesOutLastAsLongAsTheirBar)
 {
     const Text wedge = Direction(Tag("wedge type='crescendo' number='7'")), f = Direction(Tag("dynamics", Tag("f")));

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <iterator>
 #include <set>
 #include <tuple>
 #include <utility>
@@ -71,6 +72,35 @@ private:
     std::vector<Tuplet>& tuplets;
     std::map<int, size_t> open; ///< By their numbers.
 };
+
+// Ornaments
+
+/// Whether a sign makes more strokes of it than one.
+bool IsOrnamented(const Chord& chord)
+{
+    constexpr ArticulationKind Ornaments[] = {ArticulationKind::Tremolo1,       ArticulationKind::Tremolo2,
+                                              ArticulationKind::Tremolo3,       ArticulationKind::Tremolo4,
+                                              ArticulationKind::Turn,           ArticulationKind::Mordent,
+                                              ArticulationKind::InvertedMordent};
+    return chord.hasTrill || !chord.tremoloType.empty() ||
+           std::any_of(chord.marks.begin(), chord.marks.end(), [&](const Mark& mark) {
+               return std::find(std::begin(Ornaments), std::end(Ornaments), mark.kind) != std::end(Ornaments);
+           });
+}
+
+/// Whether hidden notes play some of an ornament: as long as its note lasts, and as high or a little beside it.
+bool WritesOut(const Chord& hidden, const Chord& ornamented)
+{
+    constexpr int WidestStep = 3; // semitones
+    const auto isNear = [](const Head& head, const Head& other) {
+        return head.staff == other.staff && std::abs(head.GetKey() - other.GetKey()) <= WidestStep;
+    };
+    return ornamented.onset <= hidden.onset && hidden.GetEnd() <= ornamented.GetEnd() &&
+           std::all_of(hidden.heads.begin(), hidden.heads.end(), [&](const Head& head) {
+               return std::any_of(ornamented.heads.begin(), ornamented.heads.end(),
+                                  [&](const Head& other) { return isNear(head, other); });
+           });
+}
 
 // Stems
 
@@ -281,6 +311,26 @@ std::vector<Tuplet> FindTuplets(std::vector<Chord>& chords)
             stacks.try_emplace(chord.voice, tuplets).first->second.Add(chord);
     }
     return tuplets;
+}
+
+void DropWrittenOutOrnaments(std::vector<Chord>& chords)
+{
+    const auto findOrnament = [&](const Chord& hidden) {
+        return std::find_if(chords.begin(), chords.end(), [&](const Chord& chord) {
+            return !chord.hidden && !chord.IsGrace() && IsOrnamented(chord) && WritesOut(hidden, chord);
+        });
+    };
+    std::vector<size_t> dropped;
+    for (const Chord& chord : chords) {
+        const bool isOnlyHeard = chord.hidden && !chord.IsRest() && !chord.IsGrace() && chord.slurs.empty();
+        const auto ornament = isOnlyHeard ? findOrnament(chord) : chords.end();
+        if (ornament == chords.end())
+            continue;
+        ornament->wavyLines.insert(ornament->wavyLines.end(), chord.wavyLines.begin(), chord.wavyLines.end());
+        dropped.push_back(static_cast<size_t>(&chord - chords.data()));
+    }
+    for (auto index = dropped.rbegin(); index != dropped.rend(); ++index)
+        chords.erase(chords.begin() + static_cast<std::ptrdiff_t>(*index));
 }
 
 void TurnStemsApart(std::vector<Chord>& chords)

@@ -189,6 +189,10 @@ std::vector<SlurSpan> FindSlurs(const std::vector<Chord*>& chords, const OpenNum
 /// Gives each chord the tuplets that it stands in, and returns them all. None outlasts its measure.
 std::vector<Tuplet> FindTuplets(std::vector<Chord>& chords);
 
+/// Programs that play just what they hold write a trill out in hidden notes, beside the one that has its sign. The
+/// score plays the sign, so these would sound a second time, at another speed.
+void DropWrittenOutOrnaments(std::vector<Chord>& chords);
+
 /// Where two voices meet on a staff and the file lets their stems lead the same way, the upper one gets its stems up or
 /// the lower one down. Chords that begin and end together keep them: they are one chord of two hands.
 void TurnStemsApart(std::vector<Chord>& chords);

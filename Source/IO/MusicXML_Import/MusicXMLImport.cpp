@@ -520,6 +520,7 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
         if (sign.time == GetTime() && sign.element->name == "direction")
             sign.time += std::min<Time>(ReadOffset(*sign.element, QuarterTime / 8), 0);
     }
+    DropWrittenOutOrnaments(measure.chords);
     AlignSigns();
     ApplyStaffLines();
     WriteMeasure();
