@@ -1057,13 +1057,38 @@ TEST_F(PaginationTest, BarsOfAPhraseThatTheUserHoldsTogetherStaySoInOtherLines)
         AddFourQuarters(Measure(0, bar));
     LayOutNewMusic(building, Part());
     PageRefill(building, Part()).SetBarsPerLine(0, 11, 3);
-    const std::vector<int> held = {1, 4, 7, 10, 11};
+    const std::vector<int> held = {1, 2, 4, 5, 7, 8, 10};
     for (const int bar : held)
         SetBreak(bar, CBarlineChunk::NeverBreak);
     Paginate();
-    score.ScaleWithUndo(building, 130);
-    for (const int bar : held)
-        EXPECT_TRUE(Bar(bar).HasNoBreak()) << bar;
+    const auto countHeld = [&] {
+        return std::count_if(held.begin(), held.end(), [&](int bar) { return Bar(bar).HasNoBreak(); });
+    };
+    const auto count = static_cast<int>(held.size());
+    CheckEach({{"larger", [&] { score.ScaleWithUndo(edit, 130); }, [&] { EXPECT_EQ(countHeld(), count); }},
+               {"the last one, too",
+                [&] { SetLayoutBreakWithUndo(edit, Part(), *Bar(11).GetStartBarline(), CBarlineChunk::NeverBreak); },
+                [&] {
+                    EXPECT_EQ(countHeld(), count);
+                    EXPECT_EQ(FirstBarsOfLines(), (std::vector<int>{0, 3, 6, 9}));
+                }},
+               {"within a line that the user has chosen",
+                [&] {
+                    RefillAllLines(edit, Part());
+                    for (const int bar : held)
+                        Bar(bar).GetStartBarline()->SetParamWithUndo(edit, CBarlineChunk::LayoutBreakParam,
+                                                                     CBarlineChunk::DefaultBreak);
+                    Paginate();
+                    SetLayoutBreakWithUndo(edit, Part(), *Bar(4).GetStartBarline(), CBarlineChunk::NeverBreak);
+                },
+                [&] {
+                    EXPECT_EQ(FirstBarsOfLines(), (std::vector<int>{0, 3, 6, 9}));
+                }},
+               {"too large for a phrase", [&] { score.ScaleWithUndo(edit, 350); },
+                [&] {
+                    EXPECT_LT(countHeld(), count);
+                    EXPECT_GT(countHeld(), 0) << "Only where a line must end within one it does so.";
+                }}});
 }
 
 TEST_F(PaginationTest, AnUpbeatGetsItsFormerWidthWhenABreakBehindItIsTakenBack)

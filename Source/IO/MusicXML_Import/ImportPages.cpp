@@ -102,4 +102,17 @@ std::vector<size_t> MusicXMLImporter::FindLinesOfFile() const
     return starts;
 }
 
+/// A file that says of each barline whether a line ends there tells how its pages looked. Once the bars have the widths
+/// that keep these lines, it would only stand in the way of edits. Otherwise the user wants some bars held together.
+void MusicXMLImporter::FreeLinesOfFile()
+{
+    if (!std::all_of(barEntries.begin() + 1, barEntries.end(),
+                     [](const BarEntry& bar) { return bar.saysWhetherItOpensLine; }))
+        return;
+    for (const auto& bar : part->GetSystemManager().GetSystems()) {
+        if (bar->HasNoBreak())
+            bar->GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::DefaultBreak);
+    }
+}
+
 } // namespace vx

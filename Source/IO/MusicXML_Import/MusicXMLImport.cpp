@@ -770,6 +770,7 @@ void MusicXMLImporter::Finish()
     LayOutNewMusic(*transaction, *part, symbolsBelow, 0, isCancelled, sizeOfStaves, FindLinesOfFile());
     if (isCancelled())
         return;
+    FreeLinesOfFile();
     WritePageTexts();
     for (const auto& [bar, headings] : headingsOfPieces)
         PlaceHeadingsOfPiece(*transaction, *part, *bar, headings);

@@ -383,6 +383,7 @@ private:
     void ReadPaper(const CVXXmlElement& root);
     void ReadPrint(const CVXXmlElement& element);
     std::vector<size_t> FindLinesOfFile() const; ///< The indices of their first bars.
+    void FreeLinesOfFile();
 
     // Titles and names: ImportTitles.cpp
     class HeaderReader;

@@ -137,7 +137,6 @@ static void EditLinesWithoutVerses(CEditTransaction& transaction, CPart& part, c
         part.Paginate(false);
         LayoutRenewal renewal(part);
         if (mayRefill) {
-            DropLinesOfFile(transaction, part);
             RefillAllLines(transaction, part);
             part.Paginate(false);
             renewal.PutSignsBesideNotes(transaction);
@@ -485,12 +484,17 @@ void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarline
 {
     if (barline.GetLayoutBreak() == layoutBreak)
         return;
+    const CSystem* following = barline.GetFollowingBar();
+    if (layoutBreak == CBarlineChunk::NeverBreak && following != nullptr && !part.NeedsPagination() &&
+        !following->OpensLine()) { // No bar has to move.
+        barline.SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, layoutBreak);
+        return;
+    }
     const VersesBelowSongs verses(transaction, part);
     KeepPageTexts(transaction, part, [&] {
         const bool mayRefill = part.GetScore()->GetViewMode() != CScore::LongView && HasFilledLines(transaction, part);
         LayoutRenewal renewal(part);
         const FormerLines lines(part);
-        DropLinesOfFile(transaction, part); // Or this barline would be one of many that forbid a break.
         if (CSystem* next = barline.GetFollowingBar(); next != nullptr && !next->OpensLine())
             next->SetParamWithUndo(transaction, CSystem::RightIndent, 0); // Only the line behind it may be short.
         const std::vector<CSystem*> joined = FindLineWithoutBreak(transaction, part, barline);

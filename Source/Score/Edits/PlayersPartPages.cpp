@@ -128,7 +128,6 @@ void CloseUpLines(CEditTransaction& transaction, CPart& part)
         DropPageBreaks(transaction, part);
         part.Relayout();
     }
-    DropLinesOfFile(transaction, part);
     const LinesOnPaper lines = JudgeLines(transaction, part);
     if (lines.fullness <= HalfFull || lines.share <= FewerLines) {
         RefillAllLines(transaction, part);

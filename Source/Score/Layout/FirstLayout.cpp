@@ -101,7 +101,6 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
 void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, SignsBesideNotes signs,
                         const FormerPaper& former)
 {
-    DropLinesOfFile(transaction, part);
     LayoutDraft::Terms terms{sides};
     terms.formerSigns = &signs;
     LayOut(transaction, part, terms, {}, {}, &former);

@@ -65,6 +65,8 @@ void LayoutDraft::FillLines(const std::vector<size_t>& lineCounts)
     isCrowded = !HasBarsPerLine() && filler->IsCrowded();
     if (!keptLines.empty() && !filler->KeepLines(keptLines))
         keptLines.clear();
+    if (keptLines.empty() && !IsEdited() && !HasBarsPerLine())
+        filler->DropUnfitLines();
     filler->Run(terms.barsPerLine, lineCounts);
 }
 

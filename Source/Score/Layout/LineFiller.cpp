@@ -159,8 +159,6 @@ void LineFiller::Run(size_t barsPerLine, const std::vector<size_t>& lineCounts)
             FillLine(std::exchange(first, next), next, lineWidth);
         }
         if (barsPerLine == 0) {
-            if (keptLines.empty())
-                DropUnfitLines(first, end);
             const bool isOnlyLine = end - first == bars.size() && MakeBreaker(first, end).Fill(lineWidth).size() == 1;
             const size_t lineCount = passage < lineCounts.size() ? lineCounts[passage] : 0;
             isOnlyLine ? FillOnlyLine() : FillPassage(first, end, lineCount);
@@ -377,33 +375,45 @@ double LineFiller::FindPresentPull() const
     return FindCommonPull(SpringsOf(0, bars.size(), &SpringsForLine::toBreak), std::max(ShareOfRoom * room, 1.0));
 }
 
-/// A file may keep more bars on one line than ours hold, and their words would run into each other. Then its lines
-/// are dropped.
-void LineFiller::DropUnfitLines(size_t first, size_t end)
+std::vector<bool> LineFiller::FindBoundBars(size_t first, size_t end) const
 {
-    double needed = 0;
-    bool overflows = false;
-    for (size_t i = first; i < end; ++i) {
-        const bool opensLine = i == first || !bars[i].bar->HasNoBreak();
-        needed = opensLine ? static_cast<double>(IndentOf(i) + bars[i].startOfLine)
-                           : needed + static_cast<double>(bars[i].start);
-        needed += bars[i].springs.toBreak.FindWidth(ClosePull);
-        overflows |= !opensLine && needed > static_cast<double>(lineWidth);
+    std::vector<bool> areBound;
+    for (size_t start = first, next = first; start < end; start = next) {
+        do
+            ++next;
+        while (next < end && bars[next].bar->HasNoBreak());
+        const bool doFit = next == start + 1 || FindFullness({next - start}, start) <= 1;
+        areBound.push_back(false);
+        areBound.resize(next - first, doFit);
     }
-    for (size_t i = first + 1; overflows && i < end; ++i) {
-        if (bars[i].bar->HasNoBreak())
-            bars[i].bar->GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam,
-                                                             CBarlineChunk::DefaultBreak);
-    }
+    return areBound;
+}
+
+void LineFiller::DropUnfitLines()
+{
+    const std::vector<bool> areBound = FindBoundBars(0, bars.size());
+    const auto isUnfit = [&](const Bar& bar) { return bar.bar->HasNoBreak() && !areBound[&bar - bars.data()]; };
+    if (std::none_of(bars.begin() + 1, bars.end(), isUnfit))
+        return;
+    for (size_t i = 1; i < bars.size(); ++i)
+        AllowBreakBefore(*bars[i].bar);
+}
+
+void LineFiller::AllowBreakBefore(const CSystem& bar)
+{
+    if (bar.HasNoBreak())
+        bar.GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam,
+                                                CBarlineChunk::DefaultBreak);
 }
 
 LineBreaker LineFiller::MakeBreaker(size_t first, size_t end) const
 {
+    const std::vector<bool> areBound = keptLines.empty() ? FindBoundBars(first, end) : std::vector<bool>();
     std::vector<LineBreaker::Bar> passage;
     for (size_t i = first; i < end; ++i) {
         const bool opensLine = std::binary_search(keptLines.begin(), keptLines.end(), i);
         passage.push_back({bars[i].start + bars[i].notes, IndentOf(i) + bars[i].startOfLine - bars[i].start,
-                           keptLines.empty() ? bars[i].bar->HasNoBreak() : !opensLine, opensLine});
+                           keptLines.empty() ? areBound[i - first] : !opensLine, opensLine});
     }
     if (keptLines.empty())
         OpenLinesForChoirs(first, passage);
@@ -487,6 +497,8 @@ bool LineFiller::EndLastLineEarly(size_t before, size_t last)
 /// The notes of all bars are pulled apart alike.
 void LineFiller::FillLine(size_t first, size_t end, int64_t width)
 {
+    if (first > 0)
+        AllowBreakBefore(*bars[first].bar);
     ShrinkToFit(first, end, FindRoomForNotes(first, end, width));
     const std::vector<double> widths = FindWidths(first, end, width);
     for (size_t i = first; i < end; ++i)

@@ -38,6 +38,9 @@ public:
     /// Gives the bars these lines from now on, of which the ends are given. Returns false when many of them would be
     /// too full, or nearly empty.
     bool KeepLines(const std::vector<size_t>& ends);
+    /// A file may keep more bars on one line than ours hold, and their words would run into each other. Then none of
+    /// its barlines forbids a break.
+    void DropUnfitLines();
     static constexpr double LittleCloser = 1.08;
     /// When fewer lines are wanted than the music needs, they may be so many times as full.
     void SetMostFullness(double times) { mostFullness = times; }
@@ -89,7 +92,9 @@ private:
     int64_t IndentOf(size_t first) const { return bars[first].bar->GetParam(CSystem::LeftIndent); }
 
     std::vector<size_t> FindLinesLike(const std::vector<size_t>& ends) const;
-    void DropUnfitLines(size_t first, size_t end);
+    /// Returns which bars stay in the line of the one before them: the user wants it so, and they have room there.
+    std::vector<bool> FindBoundBars(size_t first, size_t end) const;
+    void AllowBreakBefore(const CSystem& bar);
     LineBreaker MakeBreaker(size_t first, size_t end) const;
     void OpenLinesForChoirs(size_t first, std::vector<LineBreaker::Bar>& passage) const;
     std::vector<size_t> ShareOut(size_t first, size_t end, size_t wantedLines) const;

@@ -1,6 +1,5 @@
 #include "Score/Layout/LineRefill.h"
 
-#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/PageFormat.h"
 #include "Score/Layout/ScorePage.h"
@@ -39,25 +38,6 @@ LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part)
             2 * filled >= ends.size()};
 }
 
-void DropLinesOfFile(CEditTransaction& transaction, const CPart& part)
-{
-    constexpr size_t LeastShare = 3; // of the bars: many lines of a file have no more than one or two
-    constexpr size_t Few = 2;
-    std::vector<CBarlineChunk*> bound;
-    size_t unbound = 0; // within lines: a user binds the bars of a phrase, and a file all that are no first ones
-    for (const auto& bar : part.GetSystemManager().GetSystems()) {
-        if (bar->HasNoBreak())
-            bound.push_back(bar->GetStartBarline().get());
-        else if (!bar->OpensLine())
-            ++unbound;
-    }
-    if (bound.size() <= Few || bound.size() * LeastShare < part.GetSystemManager().GetSystems().size() ||
-        unbound * LeastShare > bound.size())
-        return;
-    for (CBarlineChunk* barline : bound)
-        barline->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, CBarlineChunk::DefaultBreak);
-}
-
 void DropShortLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
 {
     constexpr int32_t Nowhere = INT32_MAX;
@@ -86,7 +66,6 @@ void DropShortLines(CEditTransaction& transaction, const std::vector<CSystem*>& 
 void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
                  size_t linesBefore, Density density)
 {
-    DropLinesOfFile(transaction, bars.front()->GetPart());
     DropShortLines(transaction, bars, page);
     const LayoutValues former(bars.front()->GetPart());
     LineFiller filler(transaction, bars, page, density);
@@ -100,7 +79,6 @@ void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bar
 double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
                               size_t linesBefore, Density density)
 {
-    DropLinesOfFile(transaction, bars.front()->GetPart());
     const LineFiller filler(transaction, bars, page, density);
     return filler.FindLeastFullness(filler.BreakAnew(linesBefore));
 }
@@ -110,7 +88,6 @@ void RefillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars
     PageFormat page;
     page.width =
         static_cast<int32_t>(width) + bars.front()->GetParam(CSystem::LeftIndent) + page.leftMargin + page.rightMargin;
-    DropLinesOfFile(transaction, bars.front()->GetPart());
     const LayoutValues former(bars.front()->GetPart());
     LineFiller filler(transaction, bars, page);
     const bool isOneLine = filler.FindFullness({bars.size()}) <= 1;
@@ -145,7 +122,6 @@ size_t CountBarsThatFit(CEditTransaction& transaction, const std::vector<CSystem
 LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edited, const std::vector<CSystem*>& bars,
                              const PageFormat& page)
 {
-    DropLinesOfFile(transaction, bars.front()->GetPart());
     LineFiller filler(transaction, bars, WithinIndent(page, bars));
     if (!filler.HasFilledLineBut(edited))
         return LineOfEditedBar::IsChosen;

@@ -22,10 +22,6 @@ struct LinesOnPaper
 };
 LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part);
 
-/// A file can say of each barline whether a line ends there. Once the bars have the widths that keep these lines, that
-/// only stands in the way of an edit that fills lines anew. Where just a few barlines forbid it the user wants it so.
-void DropLinesOfFile(CEditTransaction& transaction, const CPart& part);
-
 /// Bars that are about to share whole lines give up their right indents. The second half of a line that was cut no
 /// longer stands beside the first.
 void DropShortLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page);

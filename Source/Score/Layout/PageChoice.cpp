@@ -544,7 +544,6 @@ void ChoosePages(CEditTransaction& transaction, CPart& part, const LayoutDraft::
 void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const SymbolSides& sides,
                           const std::function<std::vector<size_t>()>& findPages)
 {
-    DropLinesOfFile(transaction, part);
     part.Paginate(false);
     SignsBesideNotes signs(part);
     LayoutDraft::Terms terms{sides};
