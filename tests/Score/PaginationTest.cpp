@@ -20,6 +20,7 @@
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/FormerPages.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/LineRefill.h"
 #include "Score/Layout/SymbolHeights.h"
 #include "Score/LayoutFixture.h"
 #include "Score/StaffBracketing.h"
@@ -1074,15 +1075,18 @@ TEST_F(PaginationTest, BarsOfAPhraseThatTheUserHoldsTogetherStaySoInOtherLines)
                 }},
                {"within a line that the user has chosen",
                 [&] {
-                    RefillAllLines(edit, Part());
                     for (const int bar : held)
                         Bar(bar).GetStartBarline()->SetParamWithUndo(edit, CBarlineChunk::LayoutBreakParam,
                                                                      CBarlineChunk::DefaultBreak);
+                    const PageFormat page = Part().pageSetup.GetPageFormat(0);
+                    FillLine(edit, {&Bar(0), &Bar(1)}, page);
+                    FillLine(edit, {&Bar(2), &Bar(3), &Bar(4), &Bar(5), &Bar(6)}, page);
+                    FillLine(edit, {&Bar(7), &Bar(8), &Bar(9), &Bar(10), &Bar(11)}, page);
                     Paginate();
                     SetLayoutBreakWithUndo(edit, Part(), *Bar(4).GetStartBarline(), CBarlineChunk::NeverBreak);
                 },
                 [&] {
-                    EXPECT_EQ(FirstBarsOfLines(), (std::vector<int>{0, 3, 6, 9}));
+                    EXPECT_EQ(FirstBarsOfLines(), (std::vector<int>{0, 2, 7}));
                 }},
                {"too large for a phrase", [&] { score.ScaleWithUndo(edit, 350); },
                 [&] {
