@@ -1120,6 +1120,32 @@ TEST_F(PagesOfPaper, MakeRoomForAnotherVerseBelowASong)
     EXPECT_LE(placed.front().box.bottom, Line(1).GetStaffLineY(*Line(1).FirstStaff()));
 }
 
+TEST_F(PagesOfPaper, ATitleGetsRoomUnderTheLineThatANewVerseSendsToItsPage)
+{
+    constexpr int32_t Head = 16000; // a wide margin, in which the title stands
+    BuildPart(1, 20, 12000);
+    for (const auto& bar : Manager().GetSystems())
+        AddNote(*bar->GetMeasure(0), 0, duration::Whole).SetLyricTextWithUndo(building, 0, "oh", ' ');
+    Bar(16).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    Paginate();
+    PageFormat paper = Paper(4 * 12000, 4 * Line(0).GetHeight() + StaffSpace);
+    paper.topMargin += Head;
+    paper.height += Head;
+    Part().pageSetup.mode = DocumentPageSetup::LooseLeaf;
+    Part().pageSetup.SetTemplate(DocumentPageSetup::SingleTemplate, paper);
+    ASSERT_EQ(Paginate(), "4 4 4 4 | 4");
+    AddHeadingOfPiece(building, Measure(0, 16), TextData("Heather", CETextStyleMgr::TitleStyle));
+    auto& verse = AddChunk<CTextChunk>(Measure(0, 12), 0);
+    TextData words("And the wild mountain thyme", 0);
+    words.lines.push_back(U"Grows around the purple heather");
+    verse.SetTextData(words);
+    verse.SetPitch(HeightAt(-20));
+    MakeRoomForVerses(building, verse);
+    ASSERT_EQ(Paginate(), "4 4 4 | 4 4");
+    EXPECT_GT(FindPlacedTexts(Line(4).FirstStaff(), IsAnyText).front().box.top,
+              FindPlacedTexts(Line(3).FirstStaff(), IsAnyText).front().box.bottom);
+}
+
 TEST_F(PagesOfPaper, HaveFurtherVersesBelowTheLastLineWhateverBarsThatHas)
 {
     BuildPart(1, 8, 12000);

@@ -1701,16 +1701,23 @@ void MakeRoomForVerses(CEditTransaction& transaction, const CTextChunk& text)
     CPart& part = *text.GetPart();
     if (part.pageSetup.FollowsScan())
         return;
+    PlacesOfTitles titles;
     part.VisitPaper([&] {
         for (const SystemLine* line : FindLastLinesOfSongs(part)) {
             StaffLine& staffLine = *FindStaffOfFoot(*line);
             const int32_t end = FindEndOfWords(staffLine);
             for (const PlacedText& placed : FindPlacedTexts(&staffLine, IsAnyText)) {
-                if (placed.text == &text && IsVerseBelow(placed, end, staffLine))
-                    return MakeRoomBelow(transaction, staffLine, placed.box.bottom);
+                if (placed.text != &text || !IsVerseBelow(placed, end, staffLine))
+                    continue;
+                titles = PlacesOfTitles(part);
+                return MakeRoomBelow(transaction, staffLine, placed.box.bottom);
             }
         }
     });
+    if (!titles.IsEmpty()) { // The line may have gone to the next page, before the title of another song.
+        part.Paginate(false);
+        titles.PutBack(transaction, part);
+    }
     part.Relayout();
 }
 
