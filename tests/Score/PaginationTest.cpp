@@ -563,6 +563,27 @@ TEST_F(PaginationTest, WhereBarsAreDeletedTheOthersFillTheirLineAgain)
                 StaffSpace);
 }
 
+TEST_F(PaginationTest, ABarThatWasAloneInItsLineSharesThatEvenlyWithItsNewNeighbour)
+{
+    BuildPart(1, 12);
+    for (int bar = 0; bar < 12; ++bar) {
+        AddFourQuarters(Measure(0, bar));
+        Bar(bar).SetWidth(30000 - 100 * (bar % 2)); // Equal ones share their line by other rules.
+    }
+    Bar(3).SetWidth(60000);
+    Part().pageSetup = LooseLeaves(60000, 200000);
+    ASSERT_EQ(Paginate(), "2 1 1 2 2 2 2");
+    const auto deleteWideBar = [&] {
+        Measure(0, 3).SelectMeasure();
+        Part().DeleteSelection(edit);
+    };
+    const auto check = [&] {
+        ASSERT_EQ(Paginate(), "2 2 2 2 2 1");
+        EXPECT_NEAR(Measure(0, 2).GetContentWidth(), Measure(0, 3).GetContentWidth(), 3 * StaffSpace);
+    };
+    CheckEach({{"the bar between them", deleteWideBar, check}});
+}
+
 TEST_F(PaginationTest, PagesStayEvenlyFilledWhereBarsComeAndGo)
 {
     for (int barCount = 24; barCount < 48; barCount += 5) {

@@ -349,10 +349,16 @@ bool FormerLines::KeepWithinLine(CEditTransaction& transaction, const std::vecto
 std::vector<CSystem*> FormerLines::KeepProportions(CEditTransaction& transaction) const
 {
     constexpr double Rounding = 0.002; // of the line
-    std::map<int32_t, const Bar*> formerBars;
+    struct FormerBar
+    {
+        int32_t width;
+        double room; ///< without what a line gave it that ended early
+    };
+    std::map<int32_t, FormerBar> formerBars;
     for (const Line& line : lines) {
+        const double stretch = static_cast<double>(line.width) / std::max<int64_t>(line.nominalWidth, 1);
         for (const Bar& bar : line.bars)
-            formerBars[bar.id] = &bar;
+            formerBars[bar.id] = {bar.width, bar.room / stretch};
     }
     std::vector<CSystem*> changed;
     for (SystemLine* line : part.CollectLines()) {
@@ -363,13 +369,13 @@ std::vector<CSystem*> FormerLines::KeepProportions(CEditTransaction& transaction
             const auto former = formerBars.find(bar->GetId());
             if (former == formerBars.end())
                 break;
-            rooms.push_back(former->second->room);
-            width += former->second->width;
+            rooms.push_back(former->second.room);
+            width += former->second.width;
         }
         const bool areStretched =
             rooms.size() == bars.size() && std::all_of(bars.begin(), bars.end(), [&](const CSystem* bar) {
                 const double share = static_cast<double>(bar->GetNominalWidth()) / line->GetNominalWidth();
-                return std::abs(share - formerBars[bar->GetId()]->width / width) <= Rounding;
+                return std::abs(share - formerBars[bar->GetId()].width / width) <= Rounding;
             });
         if (areStretched && line->ShareRoomWithUndo(transaction, rooms))
             changed.insert(changed.end(), bars.begin(), bars.end());
