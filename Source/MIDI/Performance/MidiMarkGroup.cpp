@@ -102,13 +102,13 @@ CMidiNote& CMidiMarkGroup::GenerateAcrossBars(const CMidiNote& model, int32_t ti
 
 void CMidiMarkGroup::SetPlayedLength(CMidiNote& note, int32_t length)
 {
-    const int32_t room = home.GetDuration() - note.GetTimeOffset();
-    note.SetDuration(std::min(length, room));
-
-    CMidiMeasure* next = home.GetNext();
     const bool isOrnamented = std::any_of(note.GetGroups().begin(), note.GetGroups().end(), [](const auto* group) {
         return group->GetKind() >= Kind::Glissando && group->GetKind() <= Kind::Turn;
     });
+    const int32_t room = isOrnamented ? note.GetDuration() : home.GetDuration() - note.GetTimeOffset();
+    note.SetDuration(std::min(length, room));
+
+    CMidiMeasure* next = home.GetNext();
     const bool reachesNext = std::find(GetMeasures().begin(), GetMeasures().end(), next) != GetMeasures().end();
     if (length <= room || !reachesNext || isOrnamented)
         return;

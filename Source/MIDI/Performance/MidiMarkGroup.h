@@ -36,7 +36,7 @@ protected:
     virtual void Play(CMidiNote&) {} ///< Gets each of its notes that sounds and has no earlier ornament.
 
     /// Goes on beyond the barline with a tied note, at most to the end of the next measure, when the group reaches
-    /// there. Ornaments end at the barline.
+    /// there. An ornament never reaches into the next note.
     void SetPlayedLength(CMidiNote& note, int32_t length);
 
     /// One note of an ornament, in ticks from the start of the written note.
