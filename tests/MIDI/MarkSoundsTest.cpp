@@ -208,6 +208,12 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
          "0+24:60 24+24:62 48+24:60 72+24:59 96+24:60 120+120:62"},
         {"a tremolo under a slur", [&] { Mark(0, Kind::Tremolo1), Span(tags::Slur, 0, 1); }, 0, 240,
          "0+40:60 60+40:60 120+120:62"},
+        {"a tremolo through the stem of an eighth",
+         [&] {
+             heads[0]->GetStem()->SetDurationCodeWithUndo(edit, duration::Eighth);
+             Mark(0, Kind::Tremolo1);
+         },
+         0, 60, "0+20:60 30+20:60"},
         {"a long appoggiatura", [&] { Lean(1, duration::Half); }, 0, 240, "0+120:60 120+60:72 180+60:62"},
         {"an appoggiatura at the end of a tie", [&] { tie(), Lean(3, duration::Quarter); }, 240, 600,
          "240+360:64 480+40:72"},

@@ -195,14 +195,16 @@ private:
     const StemArticulations marks;
 };
 
-/// One stroke through the stem repeats in eighths, two in sixteenths. Each repetition sounds for two thirds of its
-/// time. Under a hairpin they get louder or softer, as in the roll of a drum.
+/// One stroke through the stem repeats in eighths, two in sixteenths; those of a flag or a beam count, too. Each
+/// repetition sounds for two thirds of its time. Under a hairpin they get louder or softer, as in the roll of a drum.
 class CMidiTremolo : public CMidiMarkGroup
 {
 public:
     CMidiTremolo(CMidiMeasure& home, const CStemChunk& stem)
         : CMidiMarkGroup(Kind::Tremolo, home),
-          interval(FindTremoloInterval(home, stem, stem.GetArticulations().tremoloStrokes))
+          interval(FindTremoloInterval(home, stem,
+                                       stem.GetArticulations().tremoloStrokes +
+                                           std::max(stem.GetDurationCode() - duration::Quarter, 0)))
     {
         AddChord(stem);
     }
