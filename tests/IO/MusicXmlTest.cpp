@@ -334,6 +334,10 @@ TEST_F(MusicXml, NotesSoundAsTheyAreWritten)
            Note("C3", 1, "eighth", Tag("staff", 2) + Beam("begin"), 5) +
            Note("E5", 1, "eighth", Tag("staff", 1) + Beam("end") + Tie("start"), 5)}},
          "/ 0+60:48 60+180:76"},
+        {"a tie at a note of two voices, of which the shorter one has it",
+         {{Start(2) + Note("C5", 1, "eighth", Tie("start")) + Note("D5", 1, "eighth") + Note("E5", 2, "quarter") +
+           Backup(4) + Note("C5", 2, "quarter", "", 2) + Note("C5", 2, "quarter", Tie("stop"), 2)}},
+         "0+60:72 0+240:72 60+60:74 120+120:76"},
         {"a chord before a change of clef",
          {{Start(1) + Note("E4", 1, "quarter") + Note("+G4", 1, "quarter") + bassClef + Note("C3", 1, "quarter")}},
          "0+120:64 0+120:67 120+120:48"},

@@ -131,6 +131,7 @@ void MusicXMLImporter::PutLowestWordsFirst()
 void MusicXMLImporter::WriteMeasure()
 {
     promisesBeams = promisesBeams && !LacksBeams(measure.chords);
+    TieLongerOnesOfUnisons(measure.chords);
     FindTieEnds();
     TakeSlursFromRests();
     AssignBeams();

@@ -333,6 +333,39 @@ void DropWrittenOutOrnaments(std::vector<Chord>& chords)
         chords.erase(chords.begin() + static_cast<std::ptrdiff_t>(*index));
 }
 
+void TieLongerOnesOfUnisons(std::vector<Chord>& chords)
+{
+    Time barline = 0;
+    for (const Chord& chord : chords)
+        barline = std::max(barline, chord.GetEnd());
+    const auto mayGoOn = [&](const Head& head, Time end, bool isSure) {
+        return end == barline || std::any_of(chords.begin(), chords.end(), [&](const Chord& next) {
+                   return next.onset == end &&
+                          std::any_of(next.heads.begin(), next.heads.end(), [&](const Head& other) {
+                              return (other.stopsTie || !isSure) && head.CanBeTiedTo(other);
+                          });
+               });
+    };
+    const auto findLonger = [&](const Head& head, const Chord& tied) -> Head* {
+        for (Chord& chord : chords) {
+            if (chord.onset != tied.onset || chord.length <= tied.length || !mayGoOn(head, chord.GetEnd(), true))
+                continue;
+            for (Head& other : chord.heads) {
+                if (other.GetKey() == head.GetKey() && other.staff == head.staff && !other.startsTie)
+                    return &other;
+            }
+        }
+        return nullptr;
+    };
+    for (Chord& chord : chords) {
+        for (Head& head : chord.heads) {
+            const bool leadsNowhere = head.startsTie && !chord.IsGrace() && !mayGoOn(head, chord.GetEnd(), false);
+            if (Head* longer = leadsNowhere ? findLonger(head, chord) : nullptr)
+                std::swap(head.startsTie, longer->startsTie);
+        }
+    }
+}
+
 void TurnStemsApart(std::vector<Chord>& chords)
 {
     const std::vector<StemGroup> groups = GroupStems(chords);

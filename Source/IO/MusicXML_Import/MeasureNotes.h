@@ -193,6 +193,9 @@ std::vector<Tuplet> FindTuplets(std::vector<Chord>& chords);
 /// score plays the sign, so these would sound a second time, at another speed.
 void DropWrittenOutOrnaments(std::vector<Chord>& chords);
 
+/// Two voices may share a note, of which a file ties the one that ends first. What is held is the longer one.
+void TieLongerOnesOfUnisons(std::vector<Chord>& chords);
+
 /// Where two voices meet on a staff and the file lets their stems lead the same way, the upper one gets its stems up or
 /// the lower one down. Chords that begin and end together keep them: they are one chord of two hands.
 void TurnStemsApart(std::vector<Chord>& chords);
