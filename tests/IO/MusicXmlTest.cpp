@@ -1992,6 +1992,13 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {Start(1) +
           Direction(Tag("metronome", Tag("beat-unit", "half") + Tag("per-minute")), Tag("sound tempo='96'")) + half},
          "1.1:metronome"},
+        {"a tempo that is played otherwise than its figure says",
+         {Start(1) +
+              Direction(Tag("metronome", Tag("beat-unit", "quarter") + Tag("per-minute", 90)),
+                        Tag("sound tempo='96'")) +
+              half,
+          Direction(Tag("words", "a tempo"), Tag("sound tempo='96'")) + half},
+         "1.1:metronome 2.1:a tempo 2.1:(tempo 90)"},
         {"a tempo in a bar of rests",
          {Start(1) + Direction(Tag("words", "Largo"), Tag("sound tempo='50'")) + half,
           Direction(Tag("words", "a tempo"), Tag("sound tempo='50'")) + Note("r", 2, "half"), half},

@@ -170,7 +170,9 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
         return;
     }
     CMeasure& target = GetMeasure(ReadStaffIndex(element.GetChildText("staff")));
-    const int tempo = sound == nullptr ? 0 : ReadTempo(sound->GetAttribute("tempo")).value_or(0);
+    const int heard = sound == nullptr ? 0 : ReadTempo(sound->GetAttribute("tempo")).value_or(0);
+    const auto printed = printedTempos.find(heard);
+    const int tempo = printed == printedTempos.end() ? heard : printed->second;
     if (tempo != 0 && IsStepOfPlayedTempo(element))
         return ReadSilentTempo(tempo, target, time);
 
@@ -212,8 +214,11 @@ bool MusicXMLImporter::ReadMetronomes(Direction& direction)
         const std::string_view figure = !IsBlank(own) || next == nullptr ? own : next->GetChildText("words");
         if (IsBlank(figure) && direction.tempo == 0)
             continue;
-        direction.tempo = ReadMetronome(*metronome, figure,
-                                        isAmongWords ? std::nullopt : std::optional(direction.place), direction.tempo);
+        const int heard = direction.tempo;
+        direction.tempo =
+            ReadMetronome(*metronome, figure, isAmongWords ? std::nullopt : std::optional(direction.place), heard);
+        if (heard != 0 && heard != direction.tempo)
+            printedTempos[heard] = direction.tempo;
         isShown = true;
     }
     return isShown;

@@ -433,6 +433,8 @@ private:
     /// one.
     std::map<std::tuple<int, Time, int>, CMeasure*> silentTempos;
     std::set<std::tuple<int, Time, int>> shownTempos;
+    /// By the tempos that the file plays in their place. An "a tempo" may name one of these, and means what is printed.
+    std::map<int, int> printedTempos;
     bool opensWithTempo = false; ///< So the score needs no default tempo.
     SymbolSides symbolsBelow;
     struct NamedText
