@@ -175,6 +175,13 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
         {"staccato under a slur", [&] { Mark(0, Kind::Staccato), Span(tags::Slur, 0, 1); }, 0, 120, "0+75:60"},
         {"a slur stops at a note of the same key", [&] { Span(tags::Slur, 2, 4); }, 240, 840,
          "240+240:64 480+150:64 600+240:65"},
+        {"and at one behind a tie",
+         [&] {
+             Raise(1, 60), Raise(2, 60);
+             heads[0]->TieToNextWithUndo(edit, false);
+             Span(tags::Slur, 0, 2);
+         },
+         0, 480, "0+240:60 240+240:60"},
         {"a slur over the barline", [&] { heads[3]->SetMidiKeyWithUndo(edit, 69), Span(tags::Slur, 2, 3); }, 240, 600,
          "240+300:64 480+120:69"},
         {"tenuto into an empty bar", [&] { Mark(5, Kind::Tenuto); }, 840, 9999, "840+156:67"},

@@ -91,10 +91,13 @@ void CMidiMeasure::ResolveNoteOverlaps()
     CMidiNote* sounding[CStaff::VoiceCount][KeyCount] = {};
     for (CMidiNote* note : CollectNotes()) {
         const CMidiInstrument* instrument = note->GetInstrument();
-        const bool isTiedWithin = note->GetPrevTiedNote() != nullptr && note->GetPrevTiedNote()->GetMeasure() == this;
-        if (isTiedWithin || instrument == nullptr || instrument->GetStaff() == nullptr)
+        if (instrument == nullptr || instrument->GetStaff() == nullptr)
             continue;
         CMidiNote*& last = sounding[instrument->GetVoice()][note->GetPitch()];
+        if (note->GetPrevTiedNote() != nullptr && note->GetPrevTiedNote()->GetMeasure() == this) {
+            last = last == note->GetPrevTiedNote() ? note : last;
+            continue;
+        }
         last = last != nullptr && EndOffset(*last) > note->GetTimeOffset() ? ResolveOverlap(*last, *note) : note;
     }
 }
