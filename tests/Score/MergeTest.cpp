@@ -356,6 +356,52 @@ TEST_F(MergeTest, RepeatsBelongToTheMusicThatStays)
     });
 }
 
+TEST_F(MergeTest, EndingsFollowTheMusicThatIsLeftOfTheirSection)
+{
+    for (const int staff : {0, 1})
+        WriteShortScore(edit, Manager(), staff, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    const auto remove = [&](int first, int last) {
+        Part().Paginate(false);
+        for (int bar = first; bar <= last; ++bar) {
+            for (const int staff : {0, 1})
+                Measure(staff, bar).SelectMeasure();
+        }
+        Part().DeleteSelection(edit);
+    };
+    const auto plays = [&](const char* bars, std::vector<uint32_t> endings) {
+        return [=] {
+            EXPECT_EQ(PlayedBars(), bars);
+            std::vector<uint32_t> found;
+            for (const auto& bar : Manager().GetSystems()) {
+                if (const uint32_t numbers = bar->GetStartBarline()->GetStartingEndings(); numbers != 0)
+                    found.push_back(numbers);
+            }
+            EXPECT_EQ(found, endings);
+        };
+    };
+    SetKind(0, Barline::StartRepeat);
+    Bar(2).GetEndBarline()->SetEndingNumbersWithUndo(edit, 1);
+    Bar(3).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+    Bar(3).GetEndBarline()->SetEndingNumbersWithUndo(edit, 2);
+    Bar(4).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+    ASSERT_EQ(PlayedBars(), "1234"
+                            "2356");
+    CheckEach({
+        {"the first ending", [&] { remove(3, 3); }, plays("12345", {})},
+        {"the section up to it", [&] { remove(1, 3); }, plays("123", {})},
+        {"the end of the section with it", [&] { remove(2, 3); }, plays("1234", {})},
+        {"the beginning of the section", [&] { remove(0, 1); }, plays("12134", {1, 2})},
+        {"both endings", [&] { remove(3, 4); }, plays("123234", {})},
+    });
+    Bar(4).GetEndBarline()->SetEndingNumbersWithUndo(edit, 4);
+    Bar(5).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+    ASSERT_EQ(PlayedBars(), "1234"
+                            "235"
+                            "236");
+    CheckEach({{"the first of three endings", [&] { remove(3, 3); }, plays("1234235", {1, 2})},
+               {"the section up to it", [&] { remove(1, 3); }, plays("123", {})}});
+}
+
 TEST_F(MergeTest, TheBarThatIsLeftOfAllMusicHasNoEndingAndNoRepeat)
 {
     for (const int staff : {0, 1})

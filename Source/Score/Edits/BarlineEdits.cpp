@@ -27,27 +27,13 @@ void CBarlineChunk::SetEndingNumbersWithUndo(CEditTransaction& transaction, uint
     UpdateKindForEnding(transaction);
 }
 
-/// Returns the barlines at which the endings of the section begin that is repeated from here.
-static std::vector<CBarlineChunk*> FindEndingsOfSection(const CBarlineChunk& start)
-{
-    std::vector<CBarlineChunk*> endings;
-    for (const CSystem* bar = start.GetFollowingBar(); bar != nullptr; bar = bar->GetNextSystem()) {
-        CBarlineChunk& end = *bar->GetEndBarline();
-        if (end.GetStartingEndings() != 0)
-            endings.push_back(&end);
-        else if (DividesRepeats(end))
-            break;
-    }
-    return endings;
-}
-
 /// Four verses with the endings "1." and "2." have "1. 2. 3." and "4." instead, which players understand. Behind a
 /// single ending the last verse goes on without one. Endings that say more than that stay as they are.
 void CBarlineChunk::RepeatSectionWithUndo(CEditTransaction& transaction, int32_t count)
 {
     const bool isChanged = count != repeatCount;
     SetParamWithUndo(transaction, RepeatCountParam, count);
-    const std::vector<CBarlineChunk*> endings = FindEndingsOfSection(*this);
+    const std::vector<CBarlineChunk*> endings = FindEndingsOfSection();
     if (!isChanged || endings.empty() || endings.size() > 2 || (endings.front()->GetStartingEndings() & 1) == 0)
         return;
     const uint32_t lastPass = 1U << (count - 1), passesBefore = lastPass - 1;

@@ -30,6 +30,7 @@ public:
 
     bool EndsRepeat() const { return endsRepeat; }
     void StartRepeat(bool on) { startsRepeat = on; }
+    void StartEndings(uint32_t numbers) { startedEndings = numbers; }
     /// A piece that is repeated from its beginning has no sign there, but may be played four times.
     void RepeatAsOftenAsFrom(const CBarlineChunk& start) { repeatCount = start.GetRepeatCount(); }
     /// Gives it the line, or the repeat, that ends the music in a barline of that kind.

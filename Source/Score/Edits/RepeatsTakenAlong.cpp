@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bitset>
 #include <iterator>
 #include <utility>
 
@@ -121,6 +122,66 @@ void DropJumpsOf(CEditTransaction& transaction, const std::vector<CSystem*>& bar
     }
 }
 
+/// Whether all bars between the two barlines are among these, which are in their order.
+bool HoldAllBetween(const std::vector<CSystem*>& bars, const CBarlineChunk& from, const CBarlineChunk& to)
+{
+    const int first = from.GetFollowingBar()->GetIndex(), last = to.GetPrecedingBar()->GetIndex();
+    const auto found = std::find(bars.begin(), bars.end(), from.GetFollowingBar());
+    return bars.end() - found > last - first && found[last - first] == to.GetPrecedingBar();
+}
+
+/// Returns the numbers 1, 2 and so on in place of those that are left.
+uint32_t CloseGaps(uint32_t numbers, uint32_t left)
+{
+    uint32_t closed = 0;
+    for (uint32_t number = 1, next = 1; number != 0; number <<= 1) {
+        if ((numbers & number) != 0)
+            closed |= next;
+        if ((left & number) != 0)
+            next <<= 1;
+    }
+    return closed;
+}
+
+void DropRepeat(CEditTransaction& transaction, CBarlineChunk& start, const std::vector<CBarlineChunk*>& endings)
+{
+    BarlineSigns opening(start);
+    opening.StartRepeat(false);
+    opening.WriteTo(transaction, start);
+    CBarlineChunk* const close = endings.back()->FindEndingClose();
+    for (CBarlineChunk* barline : endings) {
+        BarlineSigns signs(*barline);
+        signs.DropEndsAndEndings();
+        signs.WriteTo(transaction, *barline);
+    }
+    if (close == nullptr)
+        return;
+    BarlineSigns signs(*close);
+    signs.DropEndsAndEndings();
+    if (close->GetFollowingBar() == nullptr)
+        signs.ChangeEnd(CBarlineChunk::Final);
+    signs.WriteTo(transaction, *close);
+}
+
+/// Without its first endings, `left` is the first one of the section.
+void DropFirstEndings(CEditTransaction& transaction, CBarlineChunk& start, const std::vector<CBarlineChunk*>& endings,
+                      size_t left)
+{
+    uint32_t numbers = 0;
+    for (size_t i = left; i < endings.size(); ++i)
+        numbers |= endings[i]->GetStartingEndings();
+    for (size_t i = 0; i < endings.size(); ++i) {
+        BarlineSigns signs(*endings[i]);
+        if (i <= left)
+            signs.DropEndsAndEndings(); // They led back from the endings that go.
+        signs.StartEndings(i < left ? 0 : CloseGaps(endings[i]->GetStartingEndings(), numbers));
+        signs.WriteTo(transaction, *endings[i]);
+    }
+    const int32_t passes = static_cast<int32_t>(std::bitset<32>(numbers).count());
+    if (start.GetRepeatCount() > passes)
+        start.SetParamWithUndo(transaction, CBarlineChunk::RepeatCountParam, passes);
+}
+
 } // namespace
 
 void DropHalfRepeats(CEditTransaction& transaction, CPart& copy, bool hasStartOfPiece)
@@ -146,6 +207,33 @@ void DropJumpsOfDeletedMusic(CEditTransaction& transaction, const std::vector<CS
         piece.push_back(bar);
     }
     DropJumpsOf(transaction, piece, fromItsStart);
+}
+
+void DropEndingsOfDeletedMusic(CEditTransaction& transaction, const std::vector<CSystem*>& bars)
+{
+    for (const CSystem* bar : bars) {
+        CBarlineChunk& first = *bar->GetStartBarline();
+        if (first.GetStartingEndings() == 0 || first.GetPrecedingBar() == nullptr)
+            continue;
+        CBarlineChunk& start = first.FindRepeatStart();
+        const std::vector<CBarlineChunk*> endings = start.FindEndingsOfSection();
+        if (endings.empty() || endings.front() != &first)
+            continue;
+        size_t left = 0;
+        while (left + 1 < endings.size() && HoldAllBetween(bars, *endings[left], *endings[left + 1]))
+            ++left;
+        const CBarlineChunk* const close = endings.back()->FindEndingClose();
+        if (left == 0 ||
+            HoldAllBetween(bars, *endings.back(),
+                           close == nullptr ? *endings.back()->GetFollowingBar()->GetEndBarline() : *close))
+            continue;
+        const uint32_t lastNumbers = endings.back()->GetStartingEndings();
+        const bool hasOnePass = left + 1 == endings.size() && (lastNumbers & (lastNumbers - 1)) == 0;
+        if (hasOnePass || HoldAllBetween(bars, start, first))
+            DropRepeat(transaction, start, endings);
+        else
+            DropFirstEndings(transaction, start, endings, left);
+    }
 }
 
 std::vector<bool> FindEndsOfWholeRepeats(const std::vector<CSystem*>& bars)

@@ -18,6 +18,11 @@ void DropHalfRepeats(CEditTransaction& transaction, CPart& copy, bool hasStartOf
 /// altogether. Where that is only shortened they are handed on.
 void DropJumpsOfDeletedMusic(CEditTransaction& transaction, const std::vector<CSystem*>& bars);
 
+/// Before the bars are deleted, which are in their order: when the first endings of a repeated section go as a whole,
+/// the others get the next numbers. Of a section with a single pass left, or without the music before its endings,
+/// nothing is repeated any more.
+void DropEndingsOfDeletedMusic(CEditTransaction& transaction, const std::vector<CSystem*>& bars);
+
 /// Says of each bar whether it closes a repeat that begins in one of the others, without a sign. Where a sign opens the
 /// repeat, both signs go with the bars by themselves.
 std::vector<bool> FindEndsOfWholeRepeats(const std::vector<CSystem*>& bars);

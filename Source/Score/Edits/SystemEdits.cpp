@@ -234,6 +234,7 @@ void CSystem::DeleteWithUndo(CEditTransaction& transaction, std::vector<CSystem*
     const bool hadUpbeat = manager.BeginsWithUpbeat();
     HandOverTempo(transaction, bars);
     DropJumpsOfDeletedMusic(transaction, bars);
+    DropEndingsOfDeletedMusic(transaction, bars);
     const std::vector<bool> closesWholeRepeat = FindEndsOfWholeRepeats(bars);
     for (size_t i = 0; i < bars.size(); ++i)
         BarlineSigns::WithoutBar(*bars[i], bars[i]->index == static_cast<int>(i), closesWholeRepeat[i])

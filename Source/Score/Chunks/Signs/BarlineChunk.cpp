@@ -69,6 +69,19 @@ CBarlineChunk& CBarlineChunk::FindRepeatStart() const
     return *start;
 }
 
+std::vector<CBarlineChunk*> CBarlineChunk::FindEndingsOfSection() const
+{
+    std::vector<CBarlineChunk*> endings;
+    for (const CSystem* bar = followingBar; bar != nullptr; bar = bar->GetNextSystem()) {
+        CBarlineChunk& end = *bar->GetEndBarline();
+        if (end.endingNumbers != 0)
+            endings.push_back(&end);
+        else if (DividesRepeats(end))
+            break;
+    }
+    return endings;
+}
+
 CBarlineChunk* CBarlineChunk::FindEndingClose() const
 {
     if (endingNumbers == 0)

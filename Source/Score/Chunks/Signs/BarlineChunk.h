@@ -74,6 +74,8 @@ public:
     void SetEndingNumbers(uint32_t bits) { endingNumbers = bits; }
     bool ClosesEnding() const { return endingCloses; }
     void SetEndingCloses(bool on) { endingCloses = on; }
+    /// Returns the barlines at which the endings of the section begin that is repeated from here.
+    std::vector<CBarlineChunk*> FindEndingsOfSection() const;
     CBarlineChunk* FindEndingClose() const; ///< Returns the barline that closes the ending that starts here, or null.
     CBarlineChunk* FindEndingStart() const; ///< Of the ending before it, which may be open still; or null.
     /// Returns the numbers of the ending that closes here, and gives the barline where it started; or 0 and null.
