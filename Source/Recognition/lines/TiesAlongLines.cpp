@@ -129,7 +129,8 @@ private:
 class WayBetweenHeads
 {
 public:
-    WayBetweenHeads(const StaffGauge& staff, const PrintedLines& printed, const CRect& left, const CRect& right)
+    WayBetweenHeads(const StaffGauge& staff, const std::vector<PrintedLines>& printed, const CRect& left,
+                    const CRect& right)
         : staff(staff), printed(printed), left(left), right(right), s(staff.space),
           middle((left.Center().y + right.Center().y) / 2)
     {
@@ -138,13 +139,13 @@ public:
             ++all, AddColumn(x);
     }
 
-    /// The side on which a tie bulges: 1 below the heads, -1 above them, 0 when there is none.
-    int SideOfTie() const
+    /// On which of these sides a tie bulges: 1 below the heads, -1 above them, 0 when there is none.
+    int SideOfTie(const std::vector<int>& sides) const
     {
         if (int(columns.size()) < std::max<int>(FewestColumns, LeastShown * all))
             return 0;
         int best = 0, side = 0;
-        for (const int each : {-1, 1})
+        for (const int each : sides)
             if (const int score = BestCourse(each); score > best)
                 best = score, side = each;
         return side;
@@ -156,8 +157,11 @@ private:
     {
         Column column;
         column.x = x;
-        column.lines = printed.At(x);
         const int reach = int((FarthestEnd + MostSag + Surroundings) * s);
+        for (const PrintedLines& ofStaff : printed)
+            for (const Interval line : ofStaff.At(x))
+                if (Shared(line, {middle - reach, middle + reach}) > 0)
+                    column.lines.push_back(line);
         bool isHidden = false;
         staff.image.ForEachBlackRunOfColumn(x, middle - reach, middle + reach, [&](const Run& run) {
             isHidden |= run.Length() > ThickestInk * s && run.start <= middle + FarthestEnd * s &&
@@ -221,7 +225,7 @@ private:
     }
 
     const StaffGauge& staff;
-    const PrintedLines& printed;
+    const std::vector<PrintedLines>& printed;
     const CRect left, right;
     const int s;
     const int middle;
@@ -258,7 +262,12 @@ void CLongSymbolRecognizer::FindTiesAlongLines(const StaffGauge& staff)
                 stems.end());
     if (stems.empty())
         return;
-    const PrintedLines printed(staff);
+    std::vector<StaffGauge> staves{staff}; // and those beside it, on which some of its heads may stand
+    for (const int direction : {-1, 1})
+        if (const auto other =
+                staff.Neighbour(direction, (staff.params.record->xStart + staff.params.record->xEnd) / 2))
+            staves.push_back(*other);
+    const std::vector<PrintedLines> printed(staves.begin(), staves.end());
     const int s = staff.space;
     for (size_t stem = stems.size(); stem-- > 0;)
         for (const CLocNote& head : stems[stem]->notes) {
@@ -266,14 +275,19 @@ void CLongSymbolRecognizer::FindTiesAlongLines(const StaffGauge& staff)
             if (partner == nullptr)
                 continue;
             const CRect left = head.headRect, right = partner->headRect;
-            const auto joinsThem = [&](const CArcheInfo& arc) {
-                return !arc.IsHairpin() && std::abs(arc.start.x - left.right) <= 2 * s &&
-                       std::abs(arc.end.x - right.left) <= 2 * s && std::abs(arc.start.y - left.Center().y) <= 2 * s &&
+            const auto joinsThem = [&](const CArcheInfo& arc, int side) {
+                return !arc.IsHairpin() && arc.convexDown == (side > 0) &&
+                       std::abs(arc.start.x - left.right) <= 2 * s && std::abs(arc.end.x - right.left) <= 2 * s &&
+                       std::abs(arc.start.y - left.Center().y) <= 2 * s &&
                        std::abs(arc.end.y - right.Center().y) <= 2 * s;
             };
-            if (std::any_of(arcs.begin(), arcs.end(), joinsThem))
+            std::vector<int> sides;
+            for (const int side : {-1, 1})
+                if (std::none_of(arcs.begin(), arcs.end(), [&](const CArcheInfo& arc) { return joinsThem(arc, side); }))
+                    sides.push_back(side);
+            if (sides.empty())
                 continue;
-            const int side = WayBetweenHeads(staff, printed, left, right).SideOfTie();
+            const int side = WayBetweenHeads(staff, printed, left, right).SideOfTie(sides);
             if (side == 0)
                 continue;
             // Its ends are given half a space off the heads, where those of other ties are.

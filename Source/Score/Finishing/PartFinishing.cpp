@@ -105,6 +105,23 @@ void RemoveSilentVerses(const CStaff& staff)
                     event->SetLyric(line, event->GetLyric(line + 1));
 }
 
+bool IsBetweenTiedNotes(const CNoteChunk& note)
+{
+    bool isBelow = false, isAbove = false;
+    for (const auto& other : note.GetStem()->GetNotes())
+        if (other->GetNextTiedNote() != nullptr)
+            (other->GetPosition() < note.GetPosition() ? isBelow : isAbove) = true;
+    return isBelow && isAbove;
+}
+
+/// Whether there is so much paper between two heads of a line that a tie could not be overlooked there.
+bool IsFarFrom(const CNoteChunk& note, const CNoteChunk& next)
+{
+    constexpr int FewestHeads = 3;
+    const CRect left = note.GetRecogRect().rect, right = next.GetRecogRect().rect;
+    return !left.IsEmpty() && !right.IsEmpty() && right.left - left.right >= FewestHeads * left.Width();
+}
+
 bool HasImpureOctave(const CDurationChunk& chord)
 {
     std::map<int32_t, int> alterations; // by the name of the note, without its octave
@@ -427,8 +444,8 @@ private:
     }
 
     /// A chord that is held into the same chord is held with all its notes. Of a dense one engravers leave out the
-    /// inner ties, or they are lost among its heads. A single tie is doubtful: within a bar it may well be a misread
-    /// slur.
+    /// inner ties, or they are lost among its heads. A melody above a held chord is struck again: there nothing is
+    /// printed on a long way. A single tie is doubtful: within a bar it may well be a misread slur.
     void HoldWholeChord(const CStemChunk& chord)
     {
         constexpr size_t FewestTies = 2;
@@ -452,7 +469,8 @@ private:
             next->GetMeasure()->SetDoubtful();
         if (isSure || next->GetMeasure() != chord.GetMeasure())
             for (CNoteChunk* note : loose)
-                note->TieToTargetWithUndo(transaction, false, note->TiesBelow());
+                if (!isSure || IsBetweenTiedNotes(*note) || !IsFarFrom(*note, *note->FindTieTarget()))
+                    note->TieToTargetWithUndo(transaction, false, note->TiesBelow());
     }
 
     /// While a page is read the clefs of most bars aren't known, and with them what the key makes of a note. A note

@@ -734,6 +734,7 @@ TEST_F(ScoreBuilder, AChordThatIsHeldIsHeldWithAllItsNotes)
     const std::tuple<const char*, std::vector<size_t>, bool> cases[] = {
         // the ties that were read, how many leave each chord in the end, and whether that is doubtful
         {"tie 0 328 318 998 330\n tie 0 328 190 998 202 1", {3, 0, 0}, false},
+        {"tie 0 1028 318 1398 330\n tie 0 1028 238 1398 250 1", {0, 2, 0}, false}, // under a melody
         {"tie 0 328 318 998 330", {3, 0, 0}, true},
         {"tie 0 1028 318 1398 330", {0, 1, 0}, true},
     };

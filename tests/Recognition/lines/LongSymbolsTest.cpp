@@ -629,6 +629,40 @@ TEST_F(LongSymbols, ATieAcrossAWideBarMayCrossALineOfTheStaff)
     EXPECT_EQ(Find().Arcs().size(), 1U);
 }
 
+TEST_F(LongSymbols, EachHeadOfAChordHasATieOfItsOwn)
+{
+    for (const int x : {200, 900}) {
+        CLocStem stem = CLocStem::At({x, 240, x + 3, 330});
+        stem.valid = stem.pointsDown = stem.filledHeads = true;
+        stem.AddNote(CLocNote::In({{x, 230, x + 26, 250}, true, 131}, true));
+        stem.AddNote(CLocNote::In({{x, 250, x + 26, 270}, true, 129}, true));
+        stem.UpdateBoundRect();
+        set.StaffData(0).InsertStem(stem);
+    }
+    for (int x = 50; x < 1150; ++x) // in fat print
+        page.Fill({x, 217, x + 1, 224});
+    Stroke({226, 231}, {900, 231}, -20);
+    Stroke({226, 272}, {900, 272}, 25);
+    std::vector<bool> areBelow;
+    for (const CArcheInfo& arc : Find().Arcs())
+        areBelow.push_back(arc.convexDown);
+    EXPECT_THAT(areBelow, testing::UnorderedElementsAre(false, true));
+}
+
+TEST_F(LongSymbols, TheLinesOfTheOtherStaffAreNoTies)
+{
+    for (const int x : {200, 320}) { // the right hand reaches down to the staff of the left one
+        CLocStem stem = CLocStem::At({x + 23, 260, x + 26, 500});
+        stem.valid = stem.filledHeads = true;
+        stem.AddNote(CLocNote::In({{x, 470, x + 26, 490}, true, 107}, true));
+        stem.UpdateBoundRect();
+        set.StaffData(0).InsertStem(stem);
+    }
+    for (int x = 50; x < 1150; ++x) // in fat print
+        page.Fill({x, 498, x + 1, 502});
+    EXPECT_THAT(Find().Arcs(), IsEmpty());
+}
+
 TEST_F(LongSymbols, OneArmTellsOfASlurWhoseTopLiesInALineOfTheStaff)
 {
     for (const int x : {200, 240}) {
