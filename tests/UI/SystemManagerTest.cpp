@@ -2,6 +2,7 @@
 #include "IO/MusicXmlComposer.h"
 #include "IO/XmlFiles.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Edits/TextsOfPage.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/ShortScore.h"
@@ -214,6 +215,20 @@ TEST_F(SystemManagerTest, ApplyToNewLeavesTheFirstDocumentAlone)
     EXPECT_NE(Bars().GetStaff(0)->GetMeasure(4)->FindChunkByTag(tags::Rehearsal), nullptr);
     EXPECT_EQ(Bars().GetSystem(4)->GetParam(CSystem::TopOffset), 0);
     EXPECT_EQ(first.GetScore().GetParts().front()->GetSystemManager().GetStaffCount(), 4);
+}
+
+TEST_F(SystemManagerTest, QuestionsBelowTheMusicStandOnTheSheetOfEachSinger)
+{
+    CTextChunk& question = *CTextChunk::Insert(Edit(), *Bars().GetLastSystem()->GetMeasure(3), 0);
+    question.SetTextDataWithUndo(Edit(), TextData("1. In which key is it?", 0));
+    question.SetPitchWithUndo(Edit(), HeightAt(-30));
+    ShowScore();
+    RunOnLine(SystemManager, 0, {Tick(1, false), Tick(2, false), Tick(3, false), Click("btnApplyToNew")});
+    ASSERT_EQ(Bars().GetStaffCount(), 1);
+    const StaffLine& last = LineOf(0, Bars().GetSystemCount() - 1);
+    const std::vector<PlacedText> texts = FindPlacedTexts(&last, IsAnyText);
+    ASSERT_EQ(texts.size(), 1U);
+    EXPECT_GT(texts.front().box.top, last.GetSystemLine().GetStaffLineY(last) + last.GetHeight());
 }
 
 TEST_F(SystemManagerTest, APartHasStavesAsLargeAsThoseOfItsScore)

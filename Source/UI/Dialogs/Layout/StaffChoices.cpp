@@ -188,6 +188,7 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
         FixLines(transaction, copy);
         return ApplyNames(transaction, copy);
     }
+    const VersesBelowSongs verses(transaction, copy); // They may hang on a staff that goes.
     copy.SetPageSetupWithUndo(transaction, FindPaperWithoutScan(copy), true);
     copy.pageImages.clear(); // They show other staves, on other pages.
     copy.GetScore()->laidOutByRecognition = false;
@@ -225,6 +226,7 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
     copy.Relayout();
     SaveLastPage(transaction, copy);
     texts.PutBack(transaction, copy);
+    verses.PutBack(transaction);
 }
 
 /// Only what differs, so that the staves that the user has left alone stay what they are.
