@@ -2247,6 +2247,34 @@ TEST_F(ScoreStructure, VersesBelowASongStandOverTheTitleOfTheNextOne)
     EXPECT_EQ(order, "If my t, Heather, If my t, ");
 }
 
+TEST_F(ScoreStructure, QuestionsBelowTheMusicComeOnceWhicheverStavesAndVoicesAreTaken)
+{
+    AddSource("Worksheet", 2, {{"High", "1:72 | 1:74"}, {"Low", "1:64 & 1:60 | 1:65 & 1:59"}});
+    CPart& part = *sources.front()->GetScore().GetParts().front();
+    CTextChunk& question =
+        *CTextChunk::Insert(sources.front()->GetTransaction(), *part.GetSystemManager().GetStaff(1)->GetMeasure(0), 0);
+    question.SetTextData(TextData("1. In which key is it?", 0));
+    question.SetPitch(HeightAt(-30));
+    part.Relayout();
+    Read();
+    const Layout all = layout;
+    const auto countQuestions = [&] {
+        size_t count = 0;
+        CPart& made = Build().GetPart();
+        made.Relayout();
+        for (const auto& line : made.CollectLines().back()->GetStaffLines())
+            count += FindPlacedTexts(line.get(), IsAnyText).size();
+        return count;
+    };
+    Remove(Layout::Parts, {1});
+    EXPECT_EQ(countQuestions(), 1U);
+    layout = all;
+    Select(Layout::Parts, {1}); // for a staff of its own for each of the low voices
+    layout.DuplicateSelected();
+    layout.ConnectSelection(Layout::Parts, layout.GetBoxes(Layout::ScoreParts).front().id);
+    EXPECT_EQ(countQuestions(), 1U);
+}
+
 TEST_F(ScoreStructure, WordsThatAreHiddenInOnePieceStayOutOfABookThatShowsOthers)
 {
     const struct

@@ -1740,7 +1740,7 @@ void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part)
                 return std::any_of(foot.begin(), foot.end(),
                                    [&](const PlacedText& other) { return other.text == placed.text; });
             };
-            Song song = {&part, staffLine.GetStaff().GetId(), {}, {}};
+            Song song = {&part, {}, {}};
             for (const CSystem* bar = &line->LastBar(); bar != nullptr; bar = bar->GetPrevSystem()) {
                 song.bars.push_back(bar->GetId());
                 if (BeginsMovement(*bar))
@@ -1786,15 +1786,15 @@ const CSystem* VersesBelowSongs::FindLastBar(const Song& song)
     return last == song.bars.end() ? nullptr : present.at(*last);
 }
 
-void VersesBelowSongs::AddCopies(const VersesBelowSongs& others, const CStaff& from, const CStaff& to, int firstBar)
+void VersesBelowSongs::AddCopies(const VersesBelowSongs& others, CPart& to, int firstBar)
 {
     for (const Song& song : others.songs) {
-        const CSystem* last = song.staff == from.GetId() ? FindLastBar(song) : nullptr;
+        const CSystem* last = FindLastBar(song);
         if (last == nullptr)
             continue;
-        Song copy = {&to.GetPart(), to.GetId(), {}, song.verses};
+        Song copy = {&to, {}, song.verses};
         for (int index = firstBar + last->GetIndex(); index >= firstBar; --index)
-            copy.bars.push_back(to.GetMeasure(index)->GetSystem().GetId());
+            copy.bars.push_back(to.GetSystemManager().GetSystem(index)->GetId());
         songs.push_back(std::move(copy));
     }
 }

@@ -319,8 +319,9 @@ public:
     /// Takes them out.
     VersesBelowSongs(CEditTransaction& transaction, const CScore& score);
     VersesBelowSongs(CEditTransaction& transaction, CPart& part);
-    /// The music of a staff, which others were taken from, has been copied to another one. There it begins at this bar.
-    void AddCopies(const VersesBelowSongs& others, const CStaff& from, const CStaff& to, int firstBar);
+    /// Music from which others were taken out has been copied to this part, where it begins at this bar. It may lack
+    /// the staff below which they stood.
+    void AddCopies(const VersesBelowSongs& others, CPart& to, int firstBar);
     /// The same as CScore::ChangeTextStylesWithUndo does with the other texts meanwhile.
     void ChangeStyles(const std::vector<int>& newIndices, int styleOfSelection);
     /// Puts them as far below what is sung in the last line as they were. Those of a song that has gone go with it.
@@ -341,7 +342,6 @@ private:
     struct Song
     {
         CPart* part;
-        int32_t staff;             ///< The id of the one below which they stand. The edit may delete it.
         std::vector<int32_t> bars; ///< the ids of all its bars, from the last one
         std::vector<Verse> verses;
     };

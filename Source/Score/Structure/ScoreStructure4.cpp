@@ -318,6 +318,7 @@ public:
             KeepHeadings(bar);
         KeepPageEnds();
         KeepGapsBetweenLines();
+        KeepVersesBelow();
         return true;
     }
 
@@ -531,7 +532,6 @@ private:
         options.lacksStaffAbove = !KeepsNeighbour(piece, -1);
         options.lacksStaffBelow = !KeepsNeighbour(piece, 1);
         CopyStaff(piece, *piece.source, target, sharesStaff, options);
-        later.verses.AddCopies(piece.copy->verses, *piece.source, target, piece.firstBar);
 
         options.keepsBars = true;
         options.lacksStaffAbove = options.lacksStaffBelow = false;
@@ -686,6 +686,16 @@ private:
                 mark.SetHiddenWithUndo(transaction, true);
                 return;
             }
+        }
+    }
+
+    /// Or the questions for pupils, also where the new part lacks the staff below which they stood.
+    void KeepVersesBelow()
+    {
+        std::set<std::pair<int, const SourceCopy*>> movements;
+        for (const Piece& piece : pieces) {
+            if (movements.emplace(piece.firstBar, piece.copy).second)
+                later.verses.AddCopies(piece.copy->verses, part, piece.firstBar);
         }
     }
 
