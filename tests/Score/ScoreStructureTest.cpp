@@ -1432,6 +1432,28 @@ TEST_F(ScoreStructure, ALongTitleOfALaterPieceStandsClearOfItsComposer)
     EXPECT_LE(title.bottom, composer.top + Rounding);
 }
 
+TEST_F(ScoreStructure, ANameAboveTheTitleOfALaterPieceStaysThere)
+{
+    AddTunes();
+    CPart& song = *sources[1]->GetScore().GetParts().front();
+    song.Relayout();
+    const StaffLine& staff = *song.CollectLines().front()->FirstStaff();
+    const int32_t aboveStaff =
+        staff.GetSystemLine().GetStaffLineY(staff) - song.FirstPage()->GetFormat().topMargin + 2 * UnitsPerMillimetre;
+    CTextChunk& name = *CTextChunk::Insert(sources[1]->GetTransaction(), staff.FirstMeasure(), 0);
+    name.SetTextData(TextData("Anna Weber", 0));
+    name.SetPitch(HeightAt(8 + 2 * aboveStaff / staff.GetStaffSpace()));
+    Read();
+    JoinAll();
+    const SystemLine& line = *Build().GetPart().CollectLines().at(1);
+    std::map<std::string, CRect> boxes;
+    for (const PlacedText& placed : FindPlacedTexts(FindStaffOfHead(line), IsAnyText))
+        boxes[placed.text->GetTextData().OnOneLine().ToStdString()] = placed.box;
+    ASSERT_EQ(boxes.size(), 2U);
+    EXPECT_LE(boxes["Anna Weber"].bottom, boxes["Bourree"].top);
+    EXPECT_GE(boxes["Anna Weber"].top, line.GetContentTop());
+}
+
 TEST_F(ScoreStructure, APieceThatIsMovedInItsBookStaysAsLargeAndWhole)
 {
     constexpr int Length = LengthOfTune;

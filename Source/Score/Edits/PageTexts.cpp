@@ -163,6 +163,14 @@ static CRect FindBoxOfComposer(const CPart& part)
             size};
 }
 
+/// Returns how high the first page prints the title.
+static int32_t FindMiddleOfTitle(const CPart& part)
+{
+    const ScorePage& page = *part.FirstPage();
+    const CSize size = FindSize({part.GetScore()->title, CETextStyleMgr::TitleStyle}, *part.GetScore());
+    return page.GetFormat().topMargin + part.titleOffset + page.GetTitleHeight() - size.cy / 2;
+}
+
 /// Returns how far a text under the title must rise, with the title, to keep off the names in the line below it.
 static int32_t FindRiseOverNames(const CRect& text, const std::vector<CRect>& names)
 {
@@ -387,6 +395,7 @@ PageTexts::PageTexts(CEditTransaction& transaction, CPart& part)
         const int32_t staffY = staffLine.GetSystemLine().GetStaffLineY(staffLine);
         head.push_back(take(placed, box.top, staffY - box.top));
         head.back().aboveMusic = staffY - box.bottom - FindReachOfMusic(staffLine, box.left, box.right);
+        head.back().isAboveTitle = page.GetTitleHeight() > 0 && box.bottom <= FindMiddleOfTitle(part);
     }
     for (const PlacedText& placed : FindFoot(page))
         foot.push_back(take(placed, format.height - placed.box.top, 0));
@@ -755,6 +764,12 @@ static std::vector<PlacedText> FindHeadOfLaterPiece(const SystemLine& line)
     return texts;
 }
 
+bool PageTexts::StoodAboveTitle(const TextData& words) const
+{
+    return std::any_of(head.begin(), head.end(),
+                       [&](const Text& text) { return text.isAboveTitle && HaveSameWords(text.data, words); });
+}
+
 bool BeginsWithTitle(const SystemLine& line)
 {
     const std::vector<PlacedText> head = FindHeadOfLaterPiece(line);
@@ -1104,7 +1119,8 @@ static void RaiseHeadsOverOssias(CEditTransaction& transaction, CPart& part, con
 }
 
 /// The names stand beside each other, and the title above them.
-void CloseUpHeads(CEditTransaction& transaction, CPart& part)
+void CloseUpHeads(CEditTransaction& transaction, CPart& part,
+                  const std::function<bool(const TextData& words)>& stoodAboveTitle)
 {
     constexpr int32_t Gap = UnitsPerMillimetre;
     for (const SystemLine* line : part.CollectLines()) {
@@ -1112,27 +1128,32 @@ void CloseUpHeads(CEditTransaction& transaction, CPart& part)
         if (std::none_of(texts.begin(), texts.end(),
                          [](const PlacedText& placed) { return IsHeadingOfPiece(*placed.text); }))
             continue;
+        const auto rank = [&](const PlacedText& placed) {
+            return std::pair(stoodAboveTitle(placed.text->GetTextData()), -placed.box.bottom);
+        };
         std::sort(texts.begin(), texts.end(),
-                  [](const PlacedText& a, const PlacedText& b) { return a.box.bottom > b.box.bottom; });
+                  [&](const PlacedText& a, const PlacedText& b) { return rank(a) < rank(b); });
         StaffLine& staffLine = *FindStaffOfHead(*line);
         int32_t top = INT32_MAX, newTop = INT32_MAX;
         for (size_t i = 0; i < texts.size(); ++i) {
             CRect& box = texts[i].box;
+            const bool isAbove = rank(texts[i]).first;
             const bool isTitle = texts[i].text->GetTextData().styleIndex == CETextStyleMgr::TitleStyle;
             int32_t bottom = texts.front().box.bottom;
             for (size_t lower = 0; lower < i; ++lower) {
                 const CRect& other = texts[lower].box;
-                if (isTitle || (box.left < other.right + Gap && other.left < box.right + Gap))
+                if (isTitle || (isAbove && !rank(texts[lower]).first) ||
+                    (box.left < other.right + Gap && other.left < box.right + Gap))
                     bottom = std::min(bottom, other.top);
             }
-            const int32_t drop = std::max(bottom - box.bottom, 0);
+            const int32_t drop = isAbove ? bottom - Gap - box.bottom : std::max(bottom - box.bottom, 0);
             top = std::min(top, box.top);
             box = {box.left, box.top + drop, box.right, box.bottom + drop};
             newTop = std::min(newTop, box.top);
-            if (drop >= Noticeable)
+            if (std::abs(drop) >= Noticeable)
                 texts[i].text->SetPitchWithUndo(transaction, HeightAtY(staffLine, box.top));
         }
-        if (newTop > top)
+        if (newTop != top)
             staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove,
                                                       staffLine.GetSpaceAbove() - (newTop - top));
     }

@@ -116,6 +116,8 @@ public:
     void PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staffLine, const PageTexts& first) const;
     /// Once a movement that follows others has its place: its texts stand as far to the left or right as they did.
     void AlignHeadOfMovement(CEditTransaction& transaction, const CPart& part) const;
+    /// Whether these words stood over the title that the page itself prints.
+    bool StoodAboveTitle(const TextData& words) const;
     /// Only those. When they come to another score, it gets their styles.
     void PutFoot(CEditTransaction& transaction, const ScorePage& page,
                  const CETextStyleMgr* formerStyles = nullptr) const;
@@ -137,7 +139,8 @@ private:
         int32_t width;
         int32_t height;
         bool isInHeader; ///< The title that the page itself prints there does not move with the staff, nor does this.
-        int32_t aboveMusic = 0; ///< Of its bottom, from what stood under it. Only for the head.
+        int32_t aboveMusic = 0;    ///< Of its bottom, from what stood under it. Only for the head.
+        bool isAboveTitle = false; ///< that the page itself prints
     };
 
     const Text* FindTitle() const;
@@ -159,8 +162,9 @@ private:
 void AlignHeadings(CEditTransaction& transaction, const CPart& part, const CScore& piece);
 
 /// For a part that has been put together of others. The titles that the program has written over its pieces come as
-/// near to the music as the names under them allow. It paginates.
-void CloseUpHeads(CEditTransaction& transaction, CPart& part);
+/// near to the music as the names under them allow. What stood above a title stands there again. It paginates.
+void CloseUpHeads(CEditTransaction& transaction, CPart& part,
+                  const std::function<bool(const TextData& words)>& stoodAboveTitle);
 
 /// For such a part, too. The titles over its pieces keep off the ossias above their lines,
 /// and get the room that they need. The part must be paginated, and is again.

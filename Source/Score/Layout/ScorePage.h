@@ -55,6 +55,7 @@ public:
     CSize GetSize() const { return {format.width, format.height}; }
     int32_t GetContentWidth() const { return format.GetContentWidth(); }
     int32_t GetContentHeight() const { return format.height - format.topMargin - format.bottomMargin; }
+    int32_t GetTitleHeight() const { return titleHeight; } ///< 0 when it prints none
     int32_t GetHeaderHeight() const { return titleHeight + composerHeight; }
     int32_t GetUsedHeight() const { return usedHeight; } ///< by its lines
     CString DescribeSize() const { return format.DescribeSize(); }

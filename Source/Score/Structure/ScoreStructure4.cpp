@@ -1194,7 +1194,10 @@ void CScoreStructure4::PutPageTexts(CScore& score, const CScrStrucDoc& record, C
             AlignHeadings(transaction, *score.GetParts()[i], *source.first->GetScore());
         }
         TitlesOfLaterPieces(*score.GetParts()[i]).KeepApart(transaction, *score.GetParts()[i]);
-        CloseUpHeads(transaction, *score.GetParts()[i]);
+        CloseUpHeads(transaction, *score.GetParts()[i], [&](const TextData& words) {
+            return std::any_of(copies.begin(), copies.end(),
+                               [&](const auto& copy) { return copy.second.texts->StoodAboveTitle(words); });
+        });
         MakeRoomForHeads(transaction, *score.GetParts()[i]);
         ShareGapsOfPages(transaction, *score.GetParts()[i]);
         const CPart* model = record.scoreParts[i].model;
