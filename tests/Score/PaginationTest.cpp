@@ -1116,6 +1116,25 @@ TEST_F(PaginationTest, BarsOfAPhraseThatTheUserHoldsTogetherStaySoInOtherLines)
                 }}});
 }
 
+TEST_F(PaginationTest, BlankLinesOfAWorksheetStayOnTheirOwn)
+{
+    constexpr int BarCount = 16, BlankBars = 4;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    Part().AppendLines(building, 2, BlankBars);
+    const auto check = [&] {
+        Paginate();
+        const std::vector<int> lines = FirstBarsOfLines();
+        for (const int bar : {BarCount, BarCount + BlankBars})
+            EXPECT_EQ(std::count(lines.begin(), lines.end(), bar), 1) << bar;
+    };
+    CheckEach({{"smaller", [&] { score.ScaleWithUndo(edit, 60); }, check},
+               {"larger", [&] { score.ScaleWithUndo(edit, 130); }, check},
+               {"filled anew", [&] { RefillAllLines(edit, Part()); }, check}});
+}
+
 TEST_F(PaginationTest, AnUpbeatGetsItsFormerWidthWhenABreakBehindItIsTakenBack)
 {
     BuildPart(1, 8, 10000);

@@ -97,6 +97,20 @@ bool BringsMostStaves(const CSystem& bar)
     return added > 1 && 2 * added >= shown;
 }
 
+bool IsBlank(const CSystem& bar)
+{
+    const auto& measures = bar.GetMeasures();
+    return bar.GetMultiRestCount() == 0 && std::all_of(measures.begin(), measures.end(), [](const auto& measure) {
+               return !measure->IsVisible() || (measure->CountVerticalEvents() == 0 && !measure->RepeatsLast());
+           });
+}
+
+/// Such as those below the music of a worksheet, on which pupils are to write.
+bool BeginsOrFollowsBlankLine(const CSystem& bar)
+{
+    return bar.OpensLine() && bar.GetPrevSystem() != nullptr && (IsBlank(bar) || IsBlank(*bar.GetPrevSystem()));
+}
+
 } // namespace
 
 LineFiller::LineFiller(CEditTransaction& transaction, const std::vector<CSystem*>& music, const PageFormat& page,
@@ -415,8 +429,11 @@ LineBreaker LineFiller::MakeBreaker(size_t first, size_t end) const
         passage.push_back({bars[i].start + bars[i].notes, IndentOf(i) + bars[i].startOfLine - bars[i].start,
                            keptLines.empty() ? areBound[i - first] : !opensLine, opensLine});
     }
-    if (keptLines.empty())
+    if (keptLines.empty()) {
         OpenLinesForChoirs(first, passage);
+        for (size_t i = 1; i < passage.size(); ++i)
+            passage[i].opensLine |= BeginsOrFollowsBlankLine(*bars[first + i].bar);
+    }
     return LineBreaker(std::move(passage));
 }
 
