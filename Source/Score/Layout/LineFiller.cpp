@@ -431,7 +431,8 @@ LineBreaker LineFiller::MakeBreaker(size_t first, size_t end) const
     }
     if (keptLines.empty()) {
         OpenLinesForChoirs(first, passage);
-        for (size_t i = 1; i < passage.size(); ++i)
+        const bool hasMusic = std::any_of(bars.begin(), bars.end(), [](const Bar& bar) { return !IsBlank(*bar.bar); });
+        for (size_t i = 1; hasMusic && i < passage.size(); ++i)
             passage[i].opensLine |= BeginsOrFollowsBlankLine(*bars[first + i].bar);
     }
     return LineBreaker(std::move(passage));
