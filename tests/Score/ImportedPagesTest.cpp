@@ -2236,6 +2236,33 @@ TEST_F(ImportedPages, StavesThatTheUserHasEnlargedStaySoOnOtherPaper)
     }
 }
 
+TEST_F(ImportedPages, StavesAndLinesThatTheUserMovesTogetherKeepOffTheNotesAndSignsOfTheNext)
+{
+    const Text dynamic = Direction(Tag("dynamics", Tag("pp")), Tag("staff", 1));
+    const Text bar = dynamic + Note("A3", 2, "half", Tag("staff", 1)) + Note("C7", 2, "half", Tag("staff", 1)) +
+                     Backup(4) + Note("A4", 2, "half", Tag("staff", 2), 2) + Note("E1", 2, "half", Tag("staff", 2), 2);
+    std::vector<Text> bars(40, bar);
+    bars.front() = Start(2, Time("4", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + bar;
+    Import(bars);
+    Part().SetSpacing(document.GetTransaction(), 0, 100, 100);
+    Part().Paginate(false);
+    const auto findY = [](const StaffLine& staffLine, int32_t height) {
+        return staffLine.GetSystemLine().GetStaffLineY(staffLine) +
+               (HeightAt(8) - height) * staffLine.GetStaffSpace() / Steps(2);
+    };
+    const auto findNote = [](const StaffLine& staffLine, size_t event) {
+        return ExtentOf(*staffLine.FirstMeasure().CollectVerticalEvents()[event]->CollectVoices().front());
+    };
+    int32_t endOfLineBefore = 0;
+    for (const SystemLine* line : Part().CollectLines()) {
+        const StaffLine &right = *line->FirstStaff(), &left = *line->LastStaff();
+        const auto quiet = StaffSign::Find(*right.FirstMeasure().FindChunkByTag(tags::Dynamic));
+        EXPECT_LT(findY(right, quiet->GetExtent().bottom), findY(left, findNote(left, 0).top));
+        EXPECT_TRUE(line->IsFirstOnPage() || endOfLineBefore < findY(right, findNote(right, 1).top));
+        endOfLineBefore = findY(left, findNote(left, 1).bottom);
+    }
+}
+
 TEST_F(ImportedPages, ATempoKeepsItsRoomWhenTheUserMovesTheLinesTogether)
 {
     const Text bar = Note("C4", 4, "whole");

@@ -7,6 +7,7 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/LineDistances.h"
 #include "Score/Layout/LineRefill.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignsBesideNotes.h"
@@ -311,6 +312,9 @@ void CPart::SetSpacing(CEditTransaction& transaction, int32_t linePadding, int32
         }
     }
     ShareGapsOfPages(transaction, *this);
+    const LinesOnPages lines(*this);
+    MoveApart(transaction, *this);
+    lines.Keep(transaction);
     KeepSignsClear(transaction, *this);
 }
 

@@ -69,6 +69,21 @@ int32_t FindWidestGap(const SystemLine& line)
     return widest;
 }
 
+/// Returns how far apart the outer staves of two lines must stand, so that at no place the contents of the two meet.
+int32_t FindRoomBetween(const SystemLine& upper, const SystemLine& lower, const std::vector<StaffObstacles>& obstacles,
+                        RoomOfStaves least)
+{
+    const StaffLine& above = *upper.GetStaffLines().back();
+    const StaffLine& below = *lower.GetStaffLines().front();
+    const Skyline down = FindSkyline(upper, above, obstacles[above.GetStaffIndex()], true);
+    const Skyline up = FindSkyline(lower, below, obstacles[below.GetStaffIndex()], false);
+    const int32_t space = std::max(above.GetStaffSpace(), below.GetStaffSpace());
+    int32_t needed = 2 * space * least.betweenLines / Steps(2);
+    for (size_t i = 0; i < down.size(); ++i)
+        needed = std::max(needed, down[i] + up[i] + 2 * space * least.betweenSigns / Steps(2));
+    return needed;
+}
+
 /// Returns how much nearer two lines may stand, because what is high in one does not meet what is low in the other.
 /// Less than nothing over a title: it must be seen that a new piece begins there.
 int32_t FindOverlap(const SystemLine& upper, const SystemLine& lower, const std::vector<StaffObstacles>& obstacles,
@@ -83,15 +98,10 @@ int32_t FindOverlap(const SystemLine& upper, const SystemLine& lower, const std:
         return -OverTitle * below.GetStaffSpace();
     if (hasEndings)
         return 0;
-    const Skyline down = FindSkyline(upper, above, obstacles[above.GetStaffIndex()], true);
-    const Skyline up = FindSkyline(lower, below, obstacles[below.GetStaffIndex()], false);
-    const int32_t space = std::max(above.GetStaffSpace(), below.GetStaffSpace());
-    int32_t needed = 2 * space * least.betweenLines / Steps(2);
-    for (size_t i = 0; i < down.size(); ++i)
-        needed = std::max(needed, down[i] + up[i] + 2 * space * least.betweenSigns / Steps(2));
     const int32_t taken =
         above.FirstMeasure().GetParam(CMeasure::SpaceBelow) + below.FirstMeasure().GetParam(CMeasure::SpaceAbove);
-    return std::clamp(taken - needed, 0, Most * space);
+    return std::clamp(taken - FindRoomBetween(upper, lower, obstacles, least), 0,
+                      Most * std::max(above.GetStaffSpace(), below.GetStaffSpace()));
 }
 
 ValueTable<MeasureParamSetting> RememberSpaces(const std::vector<SystemLine*>& lines, size_t first, size_t last)
@@ -279,6 +289,30 @@ void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& line
     }
     const int64_t room = pages[page]->GetContentHeight() - pages[page]->GetHeaderHeight();
     SetLinesApart(lines, firstOfPage, lines.size() - 1, obstacles, room - used, INT64_MAX, lackingBefore);
+}
+
+void MoveApart(CEditTransaction& transaction, CPart& part)
+{
+    const std::vector<StaffObstacles> obstacles = FindObstacles(part);
+    for (const SystemLine* line : part.CollectLines())
+        MoveApart(transaction, *line, obstacles);
+    part.Paginate(false);
+    const std::vector<SystemLine*> lines = part.CollectLines();
+    for (size_t i = 1; i < lines.size(); ++i) {
+        const SystemLine& upper = *lines[i - 1];
+        const SystemLine& lower = *lines[i];
+        if (lower.IsFirstOnPage() || upper.GetStaffLines().empty() || lower.GetStaffLines().empty())
+            continue;
+        const StaffLine& above = *upper.GetStaffLines().back();
+        const StaffLine& below = *lower.GetStaffLines().front();
+        const int32_t room = lower.GetStaffLineY(below) - upper.GetStaffLineY(above) - above.GetHeight();
+        const int32_t lacking = FindRoomBetween(upper, lower, obstacles, ChosenStaves) - room;
+        CMeasure& first = below.FirstMeasure(); // The others are ready to begin the next line.
+        if (lacking > 0)
+            first.SetParamWithUndo(transaction, CMeasure::SpaceAbove,
+                                   first.GetParam(CMeasure::SpaceAbove) + lacking + FindRoomAddedForWords(above));
+    }
+    part.Paginate(false);
 }
 
 } // namespace vx

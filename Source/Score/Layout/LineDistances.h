@@ -5,6 +5,7 @@
 
 namespace vx {
 
+class CEditTransaction;
 class CPart;
 class StaffObstacles;
 class SystemLine;
@@ -15,5 +16,9 @@ class SystemLine;
 /// to each other than the program would choose.
 void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& lines,
                          const std::vector<StaffObstacles>& obstacles, const std::vector<size_t>& wantedLineCounts);
+
+/// For an edit that gives a part narrower spaces: moves its staves and its lines apart where one's notes and signs
+/// would stand on those of the next. The part must be paginated, and is again.
+void MoveApart(CEditTransaction& transaction, CPart& part);
 
 } // namespace vx

@@ -1,9 +1,15 @@
 #include "Score/Layout/StaffDistances.h"
 
+#include "Score/Layout/BarContents.h"
+#include "Score/Layout/BeamPlacement.h"
+#include "Score/Layout/LyricRow.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
@@ -41,7 +47,51 @@ int32_t FindRoomBetween(const StaffLine& upper, const StaffObstacles& underUpper
     return static_cast<int32_t>(std::min<int64_t>(room, INT16_MAX));
 }
 
+void AddSigns(StaffObstacles& obstacles, const CStaff& staff)
+{
+    static const std::vector<RecordTag> atNotes = {tags::Slur, tags::Tuplet, tags::Fermata};
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        AddNotes(obstacles, *measure, {});
+        ForEachAtStaff(*measure, atNotes,
+                       [&](const AtStaff& sign) { obstacles.Add(*measure, sign.from, sign.to, sign.extent); });
+    }
+    AddBeams(obstacles, staff);
+    for (const StaffSign& sign : CollectSigns(staff)) {
+        for (const auto& [measure, from, to] : sign.GetStretches()) {
+            if (sign.GetTag() != tags::Tuplet)
+                obstacles.Add(*measure, from, to, sign.GetExtent());
+        }
+    }
+}
+
+void AddWords(StaffObstacles& obstacles, const StaffLine& line)
+{
+    const int verses = line.MaxLyricLineCount();
+    const int32_t top = line.GetLyricPosition() + (verses == 0 ? 0 : RiseOfVerses(line, verses));
+    if (verses > 0)
+        ForEachStretchOfWords(line, [&](const CMeasure& measure, int32_t from, int32_t to) {
+            obstacles.Add(measure, from, to, {top, top - HeightOfVerses(line, verses)});
+        });
+}
+
 } // namespace
+
+std::vector<StaffObstacles> FindObstacles(const CPart& part)
+{
+    std::vector<StaffObstacles> obstacles;
+    for (const auto& staff : part.GetSystemManager().GetStaves())
+        AddSigns(obstacles.emplace_back(*staff), *staff);
+    for (const SystemLine* line : part.CollectLines()) {
+        for (const auto& staffLine : line->GetStaffLines())
+            AddWords(obstacles[staffLine->GetStaffIndex()], *staffLine);
+    }
+    return obstacles;
+}
+
+int32_t FindRoomAddedForWords(const StaffLine& line)
+{
+    return line.GetSpaceBelow() - line.FirstMeasure().GetParam(CMeasure::SpaceBelow);
+}
 
 int64_t FindNewHeight(const SystemLine& line)
 {
@@ -71,6 +121,26 @@ void CloseUp(const SystemLine& line, const std::vector<StaffObstacles>& obstacle
             measure->SetParam(CMeasure::SpaceBelow, newBelow);
         for (CMeasure* measure : lower.GetMeasures())
             measure->SetParam(CMeasure::SpaceAbove, needed - newBelow);
+    }
+}
+
+void MoveApart(CEditTransaction& transaction, const SystemLine& line, const std::vector<StaffObstacles>& obstacles)
+{
+    const auto widen = [&](const StaffLine& staffLine, CMeasure::Param side, int32_t length) {
+        CMeasure& first = staffLine.FirstMeasure(); // The others are ready to begin the next line.
+        first.SetParamWithUndo(transaction, side, first.GetParam(side) + length);
+    };
+    for (size_t i = 1; i < line.GetStaffLines().size(); ++i) {
+        const StaffLine& upper = *line.GetStaffLines()[i - 1];
+        const StaffLine& lower = *line.GetStaffLines()[i];
+        const int32_t needed = FindRoomBetween(upper, obstacles[upper.GetStaffIndex()], lower,
+                                               obstacles[lower.GetStaffIndex()], ChosenStaves);
+        int32_t lacking = needed - upper.GetSpaceBelow() - lower.GetSpaceAbove();
+        if (lacking > 0) {
+            lacking += FindRoomAddedForWords(upper);
+            widen(upper, CMeasure::SpaceBelow, lacking / 2);
+            widen(lower, CMeasure::SpaceAbove, lacking - lacking / 2);
+        }
     }
 }
 
