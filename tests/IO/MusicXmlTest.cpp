@@ -1768,13 +1768,14 @@ TEST_F(MusicXml, ASlurThatBeginsOverARestBeginsAtItsNote)
 
 TEST_F(MusicXml, OfAChordOnlyTheNotesAreSeenThatTheFileShows)
 {
-    const auto note = [](const Text& start, const char* step, const Text& more) {
+    const auto note = [](const Text& start, const char* step, const Text& more, const Text& looks = "") {
         return Tag("note" + start, more + Tag("pitch", Tag("step", step) + Tag("octave", 4)) + Tag("duration", 2) +
-                                       Tag("voice", 1) + Tag("type", "half"));
+                                       Tag("voice", 1) + Tag("type", "half") + looks);
     };
     const Text hidden = " print-object='no'", chord = Tag("chord");
-    ASSERT_TRUE(Import(Score({{Start(1) + note(hidden, "C", "") + note(hidden, "E", chord) + note("", "G", chord) +
-                               note(hidden, "A", chord) + note("", "B", chord)}})));
+    ASSERT_TRUE(
+        Import(Score({{Start(1) + note(hidden, "C", "") + note(hidden, "E", chord) + note("", "G", chord) +
+                       note("", "A", chord, Tag("stem", "none") + Tag("notehead", "none")) + note("", "B", chord)}})));
     EXPECT_EQ(ListSounds(), "0+240:60 0+240:64 0+240:67 0+240:69 0+240:71");
     for (const CStemChunk* stem : Manager().GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().front()->CollectStems())
         EXPECT_EQ(stem->GetNotes().size(), stem->IsHidden() ? 3 : 2);

@@ -320,7 +320,8 @@ Chord ReadNote(const CVXXmlElement& note, const VerseLines& verses)
     const std::vector<int> lines = verses.Find(note);
     auto line = lines.begin();
     Chord chord;
-    chord.hidden = note.GetAttribute("print-object") == "no";
+    const bool showsNothing = note.GetChildText("notehead") == "none" && note.GetChildText("stem") == "none";
+    chord.hidden = showsNothing || note.GetAttribute("print-object") == "no";
     Head head;
     head.step = ReadStep("C", "3");
     const CVXXmlElement* rest = nullptr;
