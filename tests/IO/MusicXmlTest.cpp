@@ -880,23 +880,29 @@ TEST_F(MusicXml, RepeatedMeasuresKeepTheirSignAndTheirSound)
     }
 }
 
-TEST_F(MusicXml, ARemarkBelowTheMusicStaysOnThePageWhereTheMarginHasRoomForIt)
+TEST_F(MusicXml, RemarksBelowTheMusicStayWhereTheMarginsHaveRoomForThem)
 {
-    const auto credit = [](int height, const Text& words) {
-        return Tag("credit page='1'",
+    const auto credit = [](int page, int height, const Text& words) {
+        return Tag("credit page='" + std::to_string(page) + "'",
                    Tag("credit-words default-x='600' default-y='" + std::to_string(height) + "'", words));
     };
-    Text file = Score({{Start(1) + Note("C4", 2, "half")}});
-    const Text header = Tag("identification", Tag("rights", "Lark Editions")) + credit(1800, "Air") +
-                        credit(300, "Clarinet sounds as notated.") + credit(200, "There is no room for more.") +
-                        credit(90, "Lark Editions") + credit(50, "1");
+    const Text half = Note("C4", 2, "half");
+    Text file = Score({{Start(1) + half, Tag("print new-page='yes'") + half}});
+    const Text header = Tag("identification", Tag("rights", "Lark Editions")) + credit(1, 1800, "Air") +
+                        credit(1, 300, "Clarinet sounds as notated.") + credit(1, 200, "zart\nfest\nleise") +
+                        credit(1, 90, "Lark Editions") + credit(1, 50, "1") + credit(2, 1800, "Air") +
+                        credit(2, 90, "There is room for one more.") + credit(2, 50, "But not for two.");
     ASSERT_TRUE(Import(file.insert(file.find("<part-list"), header)));
     CPart& part = *document->GetScore().GetParts().front();
     part.Paginate(false);
-    std::vector<std::u32string> foot;
-    for (const PlacedText& placed : FindFoot(*part.FirstPage()))
-        foot.push_back(placed.text->GetTextData().lines.front());
-    EXPECT_THAT(foot, testing::UnorderedElementsAre(U"Clarinet sounds as notated.", U"Lark Editions"));
+    const auto listFoot = [&](size_t page) {
+        std::vector<std::u32string> foot;
+        for (const PlacedText& placed : FindFoot(*part.GetPages().at(page)))
+            foot.push_back(placed.text->GetTextData().lines.front());
+        return foot;
+    };
+    EXPECT_THAT(listFoot(0), testing::UnorderedElementsAre(U"Clarinet sounds as notated.", U"Lark Editions"));
+    EXPECT_THAT(listFoot(1), testing::UnorderedElementsAre(U"zart / fest / leise", U"There is room for one more."));
 }
 
 TEST_F(MusicXml, TheFirstPageSaysWhatItShows)

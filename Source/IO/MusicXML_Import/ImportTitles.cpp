@@ -37,6 +37,16 @@ bool Contains(const std::string& text, const std::string& part)
     return !words.isEmpty() && QString::fromStdString(text).simplified().contains(words, Qt::CaseInsensitive);
 }
 
+/// More than two lines are a list, as that of the words of another language.
+std::string ListOnOneLine(std::string_view text)
+{
+    const std::vector<std::string> lines = SplitLines(text);
+    std::string all;
+    for (const std::string& line : lines)
+        all += (all.empty() ? "" : lines.size() > 2 ? " / " : " ") + line;
+    return all;
+}
+
 /// A credit may name several people, each on a line. A name may also go on in the next line, and so may a sentence.
 bool BeginsAnotherName(const std::string& line, const std::string& before)
 {
@@ -153,20 +163,32 @@ public:
         return names;
     }
 
-    /// Returns what the page says below its music, such as how an instrument sounds.
-    std::vector<std::string> FindRemarks() const
+    /// Returns what the pages say below their music, such as how an instrument sounds or what its words mean.
+    std::vector<std::string> FindRemarks(const CVXXmlElement& root) const
     {
         std::vector<std::string> remarks;
-        for (const Text& text : texts) {
-            if (text.type.empty() && text.place->FindAttribute("default-y") != nullptr && !IsInHead(text) &&
-                HasLetters(text.GetData()))
-                remarks.push_back(text.text);
+        for (const CVXXmlElement& credit : root) {
+            const CVXXmlElement* place = credit.name == "credit" ? credit.FindChild("credit-words") : nullptr;
+            if (place == nullptr || place->FindAttribute("default-y") == nullptr || IsInHead(HeightOf(*place)) ||
+                !credit.GetChildText("credit-type").empty())
+                continue;
+            std::string text;
+            for (const CVXXmlElement& words : credit)
+                text += words.name == "credit-words" ? words.text : std::string_view();
+            const std::string remark = ListOnOneLine(text);
+            if (HasLetters(TextData(CString(remark), 0)) && !NamesOwner(remark))
+                remarks.push_back(remark);
         }
         return remarks;
     }
 
 private:
     static constexpr std::string_view AnotherName = "another name"; ///< the type of those below the first of a credit
+
+    static int64_t HeightOf(const CVXXmlElement& words)
+    {
+        return ReadNumber(words.GetAttribute("default-y")).value_or(0);
+    }
 
     struct Text
     {
@@ -176,7 +198,7 @@ private:
         const CVXXmlElement* place; ///< the words that say where it stands
         std::string_view side;
 
-        int64_t GetHeight() const { return ReadNumber(place->GetAttribute("default-y")).value_or(0); }
+        int64_t GetHeight() const { return HeightOf(*place); }
         int64_t GetSize() const { return ReadNumber(words->GetAttribute("font-size")).value_or(0); }
         TextData GetData() const { return TextData(CString(text), 0); }
     };
@@ -184,7 +206,7 @@ private:
     void Add(const std::string& type, const std::string& text, const CVXXmlElement* words, const CVXXmlElement* place)
     {
         const std::string line = OnOneLine(text);
-        const bool isOwned = type.empty() && (Contains(line, "©") || Contains(line, "copyright") || line == rights);
+        const bool isOwned = type.empty() && NamesOwner(line);
         if (line.empty())
             return;
         const std::string_view side = FindSide(*place);
@@ -204,12 +226,18 @@ private:
         }
     }
 
-    bool IsInHead(const Text& text) const
+    bool NamesOwner(const std::string& line) const
+    {
+        return Contains(line, "©") || Contains(line, "copyright") || line == rights;
+    }
+
+    bool IsInHead(const Text& text) const { return IsInHead(text.GetHeight()); }
+    bool IsInHead(int64_t height) const
     {
         int64_t highest = 0;
         for (const Text& other : texts)
             highest = std::max(highest, other.GetHeight());
-        return 3 * text.GetHeight() > 2 * highest;
+        return 3 * height > 2 * highest;
     }
 
     /// A centred text need not stand in the middle of the page.
@@ -246,6 +274,20 @@ private:
     std::string rights; ///< as the file tells of them beside its page
     std::vector<Text> texts;
 };
+
+/// Returns the lines of a text that is too long for one, each as long as it may be.
+std::vector<std::string> BreakIntoLines(std::string text, size_t longest)
+{
+    std::vector<std::string> lines;
+    while (text.size() > longest) {
+        const size_t blank = text.rfind(' ', longest);
+        const size_t end = blank == std::string::npos || blank == 0 ? text.size() : blank;
+        lines.push_back(text.substr(0, end));
+        text = Trim(std::string_view(text).substr(end));
+    }
+    lines.push_back(text);
+    return lines;
+}
 
 /// Some programs drop the line break between a name and the years behind it.
 std::string WithBlankBeforeYears(std::string text)
@@ -454,23 +496,28 @@ private:
         }
     }
 
-    /// The margin below the music has room for two lines; more would be printed over the last staff.
+    /// The margin below the music has room for two lines; more would be printed over the last staff. What is left goes
+    /// to the next page.
     void AddRemarks()
     {
         constexpr size_t MostLines = 2, LongestLine = 100;
-        const auto countLines = [&] {
-            return rights.size() + static_cast<size_t>(std::count_if(texts.begin(), texts.end(), [](const auto& text) {
-                       return text.place == FirstPageText::Foot;
-                   }));
-        };
-        for (const std::string& remark : credits.FindRemarks()) {
-            if (countLines() >= MostLines || remark.size() > LongestLine)
-                continue;
+        const auto isFoot = [](const NamedText& text) { return text.place == FirstPageText::Foot; };
+        std::vector<size_t> feet = {rights.size() + size_t(std::count_if(texts.begin(), texts.end(), isFoot))};
+        for (const std::string& remark : credits.FindRemarks(root)) {
             const bool isInRights = std::any_of(rights.begin(), rights.end(), [&](const std::string& line) {
                 return Contains(line, remark) || Contains(remark, line);
             });
-            if (!isInRights && !NamesOthers(remark) && !Contains(title, remark) && !Contains(composer, remark))
-                texts.push_back({remark, FirstPageText::Foot});
+            const std::vector<std::string> lines = BreakIntoLines(remark, LongestLine);
+            if (isInRights || NamesOthers(remark) || Contains(title, remark) || Contains(composer, remark) ||
+                lines.size() > MostLines)
+                continue;
+            const auto hasRoom = [&](size_t used) { return used + lines.size() <= MostLines; };
+            auto foot = std::find_if(feet.begin(), feet.end(), hasRoom);
+            if (foot == feet.end())
+                foot = feet.insert(foot, 0);
+            *foot += lines.size();
+            for (const std::string& line : lines)
+                texts.push_back({line, FirstPageText::Foot, static_cast<size_t>(foot - feet.begin())});
         }
     }
 
@@ -613,12 +660,19 @@ void MusicXMLImporter::WritePageTexts()
                                          [](const NamedText& text) { return text.place == FirstPageText::UnderTitle; });
     const int32_t heights[] = {subtitles > 1 ? 12 : 16, 14, 10}; // of the letters, by the place: in 96ths of an inch
     std::vector<FirstPageText> texts;
-    for (const auto& [text, place] : pageTexts) {
+    std::vector<std::vector<TextData>> feet(part->GetPages().size()); // of the pages behind the first
+    for (const auto& [text, place, page] : pageTexts) {
         tagETextStyle style = score.textStyles.GetStyle(CETextStyleMgr::DefaultStyle);
         style.font.height = -heights[place];
-        texts.push_back({TextData(CString(text), FindStyle(style)), place});
+        const TextData data(CString(text), FindStyle(style));
+        if (page == 0)
+            texts.push_back({data, place});
+        else if (page < feet.size())
+            feet[page].push_back(data);
     }
     AddToFirstPage(*transaction, *part, texts);
+    for (size_t page = 1; page < feet.size(); ++page)
+        AddToFoot(*transaction, *part->GetPages()[page], feet[page]);
 }
 
 } // namespace vx

@@ -441,6 +441,7 @@ private:
     {
         std::string text;
         FirstPageText::Place place;
+        size_t page = 0; ///< Later ones only have remarks at their feet.
     };
     std::vector<NamedText> pageTexts;
     std::map<CSystem*, std::vector<HeadingOfPiece>> headingsOfPieces; ///< by the first bars of later pieces

@@ -183,23 +183,43 @@ static int32_t FindRiseOverNames(const CRect& text, const std::vector<CRect>& na
     return rise;
 }
 
+void AddToFoot(CEditTransaction& transaction, const ScorePage& page, const std::vector<TextData>& lines)
+{
+    const PageFormat& format = page.GetFormat();
+    int32_t top = format.height - Unprinted;
+    for (auto line = lines.rbegin(); line != lines.rend() && !page.GetLines().empty(); ++line) {
+        const CSize size = FindSize(*line, *page.GetPart().GetScore());
+        top -= size.cy;
+        PutText(transaction, *FindStaffOfFoot(page), *line, {FindLeft(format, 0, size.cx, 1), top});
+    }
+}
+
 void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vector<FirstPageText>& texts)
 {
     const ScorePage& page = *part.FirstPage();
     if (page.GetLines().empty())
         return;
+    std::vector<FirstPageText> head;
+    std::vector<TextData> foot;
+    for (const FirstPageText& text : texts) {
+        if (text.place == FirstPageText::Foot)
+            foot.push_back(text.text);
+        else
+            head.push_back(text);
+    }
+    AddToFoot(transaction, page, foot);
     const PageFormat& format = page.GetFormat();
     const auto sizeOf = [&](const TextData& text) { return FindSize(text, *part.GetScore()); };
     const int32_t headerEnd = format.topMargin + page.GetHeaderHeight();
-    int32_t tops[] = {headerEnd - ScorePage::ComposerHeight, headerEnd, format.height - Unprinted}; // by their places
-    for (const FirstPageText& text : texts) {
+    int32_t tops[] = {headerEnd - ScorePage::ComposerHeight, headerEnd}; // by their places
+    for (const FirstPageText& text : head) {
         if (text.place != FirstPageText::UnderTitle)
             tops[text.place] -= sizeOf(text.text).cy;
     }
     std::vector<CRect> boxes, names;
     if (part.showComposer)
         names.push_back(FindBoxOfComposer(part));
-    for (const FirstPageText& text : texts) {
+    for (const FirstPageText& text : head) {
         const CSize size = sizeOf(text.text);
         const int side = text.place == FirstPageText::BesideComposer ? 0 : 1;
         boxes.emplace_back(CPoint(FindLeft(format, 0, size.cx, side), tops[text.place]), size);
@@ -208,18 +228,16 @@ void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vecto
             names.push_back(boxes.back());
     }
     int32_t rise = 0;
-    for (size_t i = 0; i < texts.size(); ++i) {
-        if (texts[i].place == FirstPageText::UnderTitle)
+    for (size_t i = 0; i < head.size(); ++i) {
+        if (head[i].place == FirstPageText::UnderTitle)
             rise = std::max(rise, FindRiseOverNames(boxes[i], names));
     }
     rise = std::min(rise, format.topMargin / 2);
     if (rise > 0)
         part.SetParamWithUndo(transaction, CPart::TitleOffset, part.titleOffset - rise);
-    for (size_t i = 0; i < texts.size(); ++i) {
-        const bool isFoot = texts[i].place == FirstPageText::Foot;
-        const int32_t top = boxes[i].top - (texts[i].place == FirstPageText::UnderTitle ? rise : 0);
-        PutText(transaction, isFoot ? *FindStaffOfFoot(page) : *FindStaffOfHead(page), texts[i].text,
-                {boxes[i].left, top});
+    for (size_t i = 0; i < head.size(); ++i) {
+        const int32_t top = boxes[i].top - (head[i].place == FirstPageText::UnderTitle ? rise : 0);
+        PutText(transaction, *FindStaffOfHead(page), head[i].text, {boxes[i].left, top});
     }
 }
 

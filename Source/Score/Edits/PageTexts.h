@@ -207,6 +207,8 @@ struct FirstPageText
 /// The part must have its final layout, with room for the composer's line. Where that has no room for what stands under
 /// the title, this rises.
 void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vector<FirstPageText>& texts);
+/// Puts lines into the middle of a page's lower margin, which has room for two.
+void AddToFoot(CEditTransaction& transaction, const ScorePage& page, const std::vector<TextData>& lines);
 
 /// The first piece of a book is about to go, and the page prints its title. Takes that from the next piece, which
 /// begins with the given bar, and returns what else stands over it: AddToFirstPage puts that back in the end.
