@@ -207,6 +207,9 @@ public:
     /// head does, which is the event's position. Returns the event at whose head a sign at this position stands: it
     /// counts from this event on. Null when it is clear of all heads; then it counts from the next event.
     CVerticalEventChunk* FindEventOfSign(int32_t position) const;
+    /// The same for an element of this measure. What only the other hand of a pianist shows counts from the note there,
+    /// however near this hand has another one.
+    CVerticalEventChunk* FindEventOfSign(const CMeasureChunk& sign) const;
 
     // What it shows in its line: Layout/MeasureItems.cpp. AnnouncedSignatures.h has what it shows of the next line.
 

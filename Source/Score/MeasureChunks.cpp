@@ -177,7 +177,7 @@ CDynaSymbolChunk* CMeasure::GetDynamicAt(const CVerticalEventChunk& event) const
         if (isBehind && chunk->tag == tags::VerticalEvent)
             break;
         isBehind |= chunk.get() == &event;
-        if (chunk->tag == tags::Dynamic && (!isBehind || FindEventOfSign(chunk->GetPosition()) == &event))
+        if (chunk->tag == tags::Dynamic && (!isBehind || FindEventOfSign(*chunk) == &event))
             mark = static_cast<CDynaSymbolChunk*>(chunk.get());
     }
     return mark;

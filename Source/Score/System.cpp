@@ -33,7 +33,7 @@ std::vector<const CVerticalEventChunk*> FindEventsOfSigns(const std::vector<std:
             continue;
         for (const auto& chunk : measure->GetChunks()) {
             if (chunk->tag != tags::VerticalEvent && chunk->CountsWithNotes())
-                events.push_back(measure->FindEventOfSign(chunk->GetPosition()));
+                events.push_back(measure->FindEventOfSign(*chunk));
         }
     }
     return events;

@@ -1453,6 +1453,36 @@ TEST_F(MusicXml, BothHandsOfAPianoStayAsLoudUnderADynamicBelowThem)
     EXPECT_NEAR(loudness(1), quiet, 1);
 }
 
+/// In a narrow bar it stands near the left hand's note before it, but nobody plays that one otherwise.
+TEST_F(MusicXml, WhatThePianistsRightHandShowsNeverHoldsForTheLeftHandsNoteBeforeIt)
+{
+    const Text wedge = Tag("staff", 1);
+    const struct
+    {
+        const char* what;
+        Text direction;
+    } rows[] = {{"a mark", Direction("<dynamics><ff/></dynamics>", wedge)},
+                {"a hairpin", Direction(Tag("wedge type='diminuendo'"), wedge)}};
+    for (const auto& row : rows) {
+        const Text upper = Note("C5", 1, "eighth", Tag("staff", 1)),
+                   lower = Note("C3", 2, "quarter", Tag("staff", 2), 5);
+        ASSERT_TRUE(Import(Score(
+            {{Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + upper + row.direction +
+              upper + upper + upper + Backup(4) + lower + lower + Direction(Tag("wedge type='stop'"), wedge)}})));
+        const auto first = [&](int staff) {
+            return Manager().GetStaff(staff)->GetMeasure(0)->CollectVerticalEvents().front()->AveragePlayedVelocity();
+        };
+        CSystem& bar = *Manager().GetSystem(0);
+        const CMeasure& right = *bar.GetMeasure(0);
+        const int32_t eighth =
+            right.CollectVerticalEvents()[1]->GetPosition() - right.CollectVerticalEvents()[0]->GetPosition();
+        while (right.GetNominalClearance() < eighth) {
+            EXPECT_EQ(first(1), first(0)) << row.what << " in a bar as wide as " << bar.GetWidth();
+            bar.ResizeWithUndo(document->GetTransaction(), bar.GetNominalWidth() * 9 / 10);
+        }
+    }
+}
+
 TEST_F(MusicXml, BehindASforzatoOfTheLeftHandThePianoIsAsQuietAsBefore)
 {
     const auto direction = [](const char* mark, const char* placement, int staff) {

@@ -18,6 +18,7 @@
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
@@ -289,6 +290,13 @@ private:
             ofSpanners[line] = &Make<CMidiCrescendo>(*line);
     }
 
+    /// An accent that the other hand shows at a note, where this one has none, is not for the next one here.
+    static bool BelongsToNoteOfOtherHand(const CDynaSymbolChunk& mark)
+    {
+        const CMeasureChunk* shown = FindShownTwin(mark);
+        return shown != nullptr && shown->GetMeasure()->FindEventOfSign(*shown) != nullptr;
+    }
+
     /// A mark that is no louder than what comes before it, as every recognised one, means its own chord alone.
     void AddSforzati()
     {
@@ -300,8 +308,8 @@ private:
             const auto& mark = static_cast<const CDynaSymbolChunk&>(*chunk);
             const int32_t loudness = before == nullptr ? CNoteBaseChunk::DefaultVelocity : before->GetVolume();
             before = &mark;
-            const CVerticalEventChunk* event = source.FindEventOfSign(mark.GetPosition());
-            if (event == nullptr)
+            const CVerticalEventChunk* event = source.FindEventOfSign(mark);
+            if (event == nullptr && !BelongsToNoteOfOtherHand(mark))
                 event = source.GetNextVerticalEvent(&mark);
             if (event != nullptr && event->IsGrace() && source.GetNextMainEvent(event) != nullptr)
                 event = source.GetNextMainEvent(event); // Grace notes lead to the chord that is meant.

@@ -29,7 +29,7 @@ int32_t CMeasureChunk::GetTime() const
     const bool isPlaced = !IsHidden() || tag == tags::TempoSymbol; // A player may hide the words that others show.
     if (CountsWithNotes() && isPlaced && tag != tags::TempoRubato && StandsOverRest(*measure, position))
         return NearestBeatOverRest(*measure, position);
-    if (const CVerticalEventChunk* event = CountsWithNotes() ? measure->FindEventOfSign(position) : nullptr)
+    if (const CVerticalEventChunk* event = CountsWithNotes() ? measure->FindEventOfSign(*this) : nullptr)
         return std::max(event->GetTime(), 0);
     const CMeasureChunk* before = measure->FindPrevChunkByTag(this, tags::VerticalEvent);
     const CMeasureChunk* after = measure->FindNextChunkByTag(this, tags::VerticalEvent);

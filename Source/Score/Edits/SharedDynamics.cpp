@@ -147,6 +147,24 @@ CRelativeDynamicChunkData* FindLinkedSpanner(const CRelativeDynamicChunkData& ha
     return found == nullptr ? nullptr : static_cast<CRelativeDynamicChunkData*>(found->GetData());
 }
 
+const CMeasureChunk* FindShownTwin(const CMeasureChunk& markOrEnd)
+{
+    if (markOrEnd.tag == tags::Dynamic && markOrEnd.IsHidden()) {
+        const CDynaSymbolChunk* twin = FindLinkedDynamic(static_cast<const CDynaSymbolChunk&>(markOrEnd));
+        return twin != nullptr && !twin->IsHidden() ? twin : nullptr;
+    }
+    if (!markOrEnd.IsLongChunkEnd())
+        return nullptr;
+    const auto& end = static_cast<const CLongChunkEnd&>(markOrEnd);
+    const auto* line = dynamic_cast<const CRelativeDynamicChunkData*>(end.GetData());
+    if (line == nullptr || !line->IsHidden())
+        return nullptr;
+    const CRelativeDynamicChunkData* twin = FindLinkedSpanner(*line);
+    if (twin == nullptr || twin->IsHidden())
+        return nullptr;
+    return end.IsStartMarker() ? twin->GetStartMarker() : twin->GetEndMarker();
+}
+
 HiddenTwin::HiddenTwin(const CChunk& markOrPiece)
 {
     const auto* piece = dynamic_cast<const CLongChunk*>(&markOrPiece);

@@ -8,6 +8,7 @@ class CDynaSymbolChunk;
 class CEditTransaction;
 class CLongChunkData;
 class CMeasure;
+class CMeasureChunk;
 class CRelativeDynamicChunkData;
 class CScore;
 class CScoreObject;
@@ -27,6 +28,8 @@ void ShareSpannerWithPartner(CEditTransaction& transaction, const CRelativeDynam
 // These return the twin on another staff under a brace, or null.
 CDynaSymbolChunk* FindLinkedDynamic(const CDynaSymbolChunk& mark);
 CRelativeDynamicChunkData* FindLinkedSpanner(const CRelativeDynamicChunkData& hairpinOrWord);
+/// For a hidden mark, or an end of a hidden hairpin or word: returns what the other hand shows in its place, or null.
+const CMeasureChunk* FindShownTwin(const CMeasureChunk& markOrEnd);
 bool StandTogether(const CDynaSymbolChunk& mark, const CDynaSymbolChunk& twin); ///< And so begin to hold together.
 
 bool SharesDynamics(const CScore& score); ///< Unless the user wants each staff to have its own.

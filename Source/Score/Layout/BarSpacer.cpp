@@ -160,7 +160,7 @@ public:
                 const CMeasureChunk* event =
                     chunk->tag == tags::Text ? FindFingeredEvent(static_cast<const CTextChunk&>(*chunk)) : nullptr;
                 if (event == nullptr)
-                    event = measure->FindEventOfSign(chunk->GetPosition());
+                    event = measure->FindEventOfSign(*chunk);
                 if (event != nullptr && !endsLine)
                     placesAtHeads[chunk.get()] = {
                         event, (chunk->GetPosition() - event->GetPosition()) / HeadAsPositions(*measure), false};

@@ -1,10 +1,12 @@
 // Where the contents of a measure stand on the page.
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/Measure.h"
 #include "Score/System.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace vx {
 
@@ -93,6 +95,18 @@ CVerticalEventChunk* CMeasure::FindEventOfSign(int32_t position) const
     const bool isOfNext = 2 * ahead <= behind;
     const bool standsAtHead = isOfNext ? ahead <= head : behind <= head * 3 / 2;
     return standsAtHead ? static_cast<CVerticalEventChunk*>(isOfNext ? after : before) : nullptr;
+}
+
+CVerticalEventChunk* CMeasure::FindEventOfSign(const CMeasureChunk& sign) const
+{
+    CVerticalEventChunk* event = FindEventOfSign(sign.GetPosition());
+    const CMeasureChunk* shown = event == nullptr ? nullptr : FindShownTwin(sign);
+    const CVerticalEventChunk* other =
+        shown == nullptr ? nullptr : shown->GetMeasure()->FindEventOfSign(shown->GetPosition());
+    // Lines find their notes before these have their times, so the places have to tell which notes begin together.
+    const bool beginTogether =
+        other == nullptr || std::abs(other->GetPosition() - event->GetPosition()) <= GetNominalClearance() / 2;
+    return beginTogether ? event : nullptr;
 }
 
 } // namespace vx

@@ -134,7 +134,11 @@ struct SpannerHiddenSetting : ScoreSetting<CLongChunkData, bool>
 {
     /// The stored flag: a beam answers IsHidden with that of its first stem.
     bool Get(const CLongChunkData& spanner) const { return spanner.CLongChunkData::IsHidden(); }
-    void Set(CLongChunkData& spanner, bool hidden) const { spanner.SetHidden(hidden); }
+    void Set(CLongChunkData& spanner, bool hidden) const
+    {
+        spanner.SetHidden(hidden);
+        spanner.Refresh(); // A hairpin that only the other hand of a pianist shows counts from the notes there.
+    }
 };
 using COpHideLongChunk = ValueOperation<SpannerHiddenSetting>;
 

@@ -211,7 +211,7 @@ std::vector<CDurationChunk*> CLongChunkData::FindCovered() const
         return found;
     const int voice = GetVoice();
     const CVerticalEventChunk* first =
-        IsMeasureAnchored() ? startMarker->GetMeasure()->FindEventOfSign(startMarker->GetPosition()) : nullptr;
+        IsMeasureAnchored() ? startMarker->GetMeasure()->FindEventOfSign(*startMarker) : nullptr;
     bool inside = false;
     for (const auto& piece : pieces) {
         for (const auto& element : piece->GetMeasure()->GetChunks()) {
