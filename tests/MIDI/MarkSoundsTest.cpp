@@ -207,6 +207,8 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
         {"turn", [&] { Mark(2, Kind::Turn); }, 240, 480, "240+48:64 288+48:65 336+48:64 384+48:62 432+48:64"},
         {"a tremolo on a tied note", [&] { tie(), Mark(2, Kind::Tremolo1); }, 240, 600,
          "240+40:64 300+40:64 360+40:64 420+40:64 480+120:64"},
+        {"a staccato tremolo", [&] { Mark(2, Kind::Staccato), Mark(2, Kind::Tremolo1); }, 240, 480,
+         "240+20:64 300+20:64 360+20:64 420+20:64"},
         {"a mordent after a trill", [&] { Trill(0).ChangeTrillSpeed(edit, 2), Mark(0, Kind::Mordent); }, 0, 120,
          "0+60:60 60+60:62"},
         {"a trill under a slur", [&] { Trill(0).ChangeTrillSpeed(edit, 4), Span(tags::Slur, 0, 1); }, 0, 240,

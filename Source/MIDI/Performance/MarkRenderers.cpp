@@ -7,6 +7,7 @@
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Performance/ChordRenderers.h"
 #include "MIDI/Performance/PlayingStyles.h"
+#include "MIDI/Performance/WrittenTicks.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -197,7 +198,8 @@ private:
 };
 
 /// One stroke through the stem repeats in eighths, two in sixteenths; those of a flag or a beam count, too. Each
-/// repetition sounds for two thirds of its time. Under a hairpin they get louder or softer, as in the roll of a drum.
+/// repetition sounds for two thirds of its time, or shorter with a staccato: its dot is for each of them. Under a hairpin
+/// they get louder or softer, as in the roll of a drum.
 class CMidiTremolo : public CMidiMarkGroup
 {
 public:
@@ -205,19 +207,27 @@ public:
         : CMidiMarkGroup(Kind::Tremolo, home),
           interval(FindTremoloInterval(home, stem,
                                        stem.GetArticulations().tremoloStrokes +
-                                           std::max(stem.GetDurationCode() - duration::Quarter, 0)))
+                                           std::max(stem.GetDurationCode() - duration::Quarter, 0))),
+          end(WrittenTicks(stem, home.GetSystem()).end),
+          soundingShare(2.0 / 3 * StaccatoPercentOf(stem.GetArticulations()) / 100)
     {
         AddChord(stem);
     }
 
 private:
+    static int StaccatoPercentOf(const StemArticulations& marks)
+    {
+        return StemArticulations::IsHeard(marks.staccato, marks.staccatoPercent) ? marks.staccatoPercent : 100;
+    }
+
     void Play(CMidiNote& note) override
     {
-        const auto played = static_cast<int32_t>(std::lround(interval * 2 / 3));
-        if (interval < 1 || interval >= note.GetDuration())
+        const auto played = std::max(static_cast<int32_t>(std::lround(interval * soundingShare)), 1);
+        const int32_t length = std::max(note.GetDuration(), end - note.GetTimeOffset());
+        if (interval < 1 || interval >= length)
             return;
         std::vector<Stroke> strokes;
-        for (int count = 0; (count + 1) * interval <= note.GetDuration(); ++count)
+        for (int count = 0; (count + 1) * interval <= length; ++count)
             strokes.push_back({static_cast<int32_t>(std::lround(count * interval)), played, note.GetPitch()});
         const size_t first = GetGenerated().size();
         Replace(note, strokes);
@@ -236,6 +246,8 @@ private:
     }
 
     const double interval; ///< In ticks.
+    const int32_t end;     ///< Of the written chord. A staccato has made its notes shorter by now.
+    const double soundingShare;
 };
 
 /// Goes through the chords of a measure. Of several ornaments on a note the one that is made first is played.
