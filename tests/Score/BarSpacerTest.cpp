@@ -15,6 +15,8 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/PageRefill.h"
+#include "Score/Edits/ScorePass.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/EventOutline.h"
 #include "Score/Layout/Fingerings.h"
@@ -335,6 +337,33 @@ TEST_F(BarSpacerTest, AMarkBetweenTwoNotesCountsFromTheSecondAlsoWhenMoreNotesSt
     Bar(0).Respace(building);
     EXPECT_LT(Positions(0)[1], notes[1]);
     EXPECT_NE(Measure(0, 0).FindEventOfSign(forte.GetPosition()), Measure(0, 0).CollectVerticalEvents().front());
+}
+
+TEST_F(BarSpacerTest, NotesThatComeBeforeSomeOfTheOtherHandOnTheirStaffLeaveTheseTheirPitch)
+{
+    const auto addNote = [&](int staff, int32_t position) {
+        return static_cast<CNoteChunk*>(AddNote(Measure(staff, 0), position, duration::Quarter).CollectNotes().front());
+    };
+    addNote(0, 4000);
+    CNoteChunk& right = *addNote(0, 30000); // for the second beat
+    const std::vector<CNoteChunk*> left = {addNote(1, 4000), addNote(1, 12000), addNote(1, 20000), addNote(1, 28000)};
+    for (CNoteChunk* note : left)
+        note->SetPositionWithUndo(building, PositionOnStaffAbove + StepOf(note->GetPosition()));
+    right.SetAccidentalWithUndo(building, CNoteChunk::Sharp);
+    ASSERT_EQ(left[2]->ComputeAlteration(), 0);
+    const auto check = [&] {
+        EXPECT_LT(right.GetVerticalEvent()->GetPosition(), left[2]->GetVerticalEvent()->GetPosition());
+        EXPECT_EQ(right.ComputeAlteration(), 1);
+        for (const CNoteChunk* note : left)
+            EXPECT_EQ(note->ComputeAlteration(), 0);
+    };
+    CheckEach({{"an edited bar", [&] { SpaceEditedBar(edit, Bar(0)); }, check},
+               {"Apply Auto-Spacing",
+                [&] {
+                    Measure(0, 0).SelectMeasure();
+                    ScorePass(edit, Part()).RespaceMarkedBars();
+                },
+                check}});
 }
 
 TEST_F(BarSpacerTest, ACrowdedBarGrowsOnlyWhenItMay)

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Layout/BarNeeds.h"
@@ -676,7 +677,7 @@ static void SpaceEditedBarInLongView(CEditTransaction& transaction, CSystem& bar
     part.Relayout();
 }
 
-void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine)
+static void SpaceInItsView(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine)
 {
     CPart& part = bar.GetPart();
     if (part.GetScore()->GetViewMode() == CScore::LongView)
@@ -695,6 +696,15 @@ void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLi
     if (!mayHoldTitles && CountLinesOfPages(part) == linesOfPages)
         return;
     titles.PutBack(transaction, part);
+}
+
+/// New notes may stand too far to the right at first. Where both hands of a pianist share a staff, they come before
+/// some of the other hand then, for which their accidentals are not meant.
+void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine)
+{
+    const KeptPitches pitches(bar);
+    SpaceInItsView(transaction, bar, mayBreakLine);
+    pitches.WriteAccidentals(transaction);
 }
 
 void SpaceEditedWords(CEditTransaction& transaction, CSystem& bar)

@@ -599,6 +599,9 @@ bool ScorePass::RespaceMarkedBars()
             parts.insert(&bar.GetPart());
         }
     }
+    KeptPitches pitches; // Where both hands share a staff, their notes may come into another order.
+    for (CSystem* bar : marked)
+        pitches.Remember(*bar);
     std::vector<FormerLines> lines;
     for (CPart* part : parts) {
         part->Paginate(false);
@@ -619,6 +622,7 @@ bool ScorePass::RespaceMarkedBars()
     for (const FormerLines& former : lines)
         if (!former.BreakAsBefore())
             former.LeaveEndsOfPages(transaction);
+    pitches.WriteAccidentals(transaction);
     return !marked.empty();
 }
 
