@@ -100,6 +100,23 @@ TEST_F(TempoHandover, TheNextBarTakesItOverUnlessItHasItsOwn)
     });
 }
 
+/// As where a slow first chord leads to the tempo of the piece.
+TEST_F(TempoHandover, OfTwoNumbersInABarOnlyTheSecondOneHoldsForTheNextBars)
+{
+    AddChunk<CTempoMarkChunk>(Measure(0, 0), FirstNote).ChangeWithUndo(building, duration::Quarter, 0, 80);
+    const int32_t behindHead = FirstNote + 2 * Measure(0, 0).GetNominalClearance();
+    AddChunk<CTempoMarkChunk>(Measure(0, 0), behindHead).ChangeWithUndo(building, duration::Quarter, 0, 95);
+    Part().Relayout();
+    CheckEach({{"the bar goes", [&] { DeleteBars(0, 0); }, [&] { EXPECT_EQ(List(), "0 95, "); }},
+               {"another one comes before it",
+                [&] {
+                    CSystem& bar = *Manager().InsertSystemWithUndo(edit, 0, true);
+                    bar.ShowAllMeasuresWithUndo(edit);
+                    MoveTempoToNewStart(edit, bar, Bar(1), 80);
+                },
+                [&] { EXPECT_EQ(List(), "0 80, 1 95, "); }}});
+}
+
 TEST_F(TempoHandover, ARehearsalLetterGoesOnToTheNextBarThatHasNone)
 {
     for (const auto& [bar, letter] : {std::pair(1, "A"), {3, "B"}, {6, "C"}}) {

@@ -64,7 +64,13 @@ bool SetsTempo(const CMeasureChunk& sign)
 
 StaffSign Outline(CMeasureChunk& sign) { return StaffSign(static_cast<CMeasureSimplePosChunk&>(sign)); }
 
-/// Returns the tempos that a measure states, one after the other. "Allegro" and its number stand side by side.
+bool HasNumber(const Signs& tempo)
+{
+    return std::any_of(tempo.begin(), tempo.end(), [](const auto* sign) { return sign->tag == tags::TempoMark; });
+}
+
+/// Returns the tempos that a measure states, one after the other. "Allegro" and its number stand side by side, but a
+/// second number is another tempo.
 std::vector<Signs> ListTempos(const CMeasure& measure)
 {
     constexpr int WidestGap = 4; // staff spaces
@@ -73,7 +79,8 @@ std::vector<Signs> ListTempos(const CMeasure& measure)
     for (const auto& sign : measure.GetChunks()) {
         if (!SetsTempo(*sign))
             continue;
-        const bool isNextStep = !tempos.empty() && tempos.back().back()->IsHidden() && sign->IsHidden();
+        const bool isNextStep = !tempos.empty() && ((tempos.back().back()->IsHidden() && sign->IsHidden()) ||
+                                                    (HasNumber(tempos.back()) && sign->tag == tags::TempoMark));
         if (tempos.empty() || isNextStep ||
             sign->GetLinearX() > end + WidestGap * measure.GetParam(CMeasure::LineSpacing))
             tempos.emplace_back();
