@@ -24,9 +24,9 @@ namespace {
 struct Half
 {
     CLongChunkData* spanner;
-    CMeasure* measure;     ///< that beside the line's end
-    bool below;            ///< the notes; only arcs have a side
-    bool mayBeTie = false; ///< the note beyond the line's end has the same pitch
+    CMeasure* measure;                ///< that beside the line's end
+    bool below;                       ///< the notes; only arcs have a side
+    const CNoteChunk* tied = nullptr; ///< the note beyond the line's end, when it has the same pitch
 };
 
 /// For a slur behind the line's end. It may be level where the line cut it, so the bend at its other end tells.
@@ -118,7 +118,7 @@ std::vector<Half> CollectHalves(const CStaff& staff, bool isFirst)
             if (partner == nullptr)
                 ties.push_back({spanner.get(), note->GetMeasure(), tie->IsBelow()});
             else if ((isFirst ? partner->GetIncomingTie() : partner->GetOutgoingTie()) == nullptr)
-                likelyTies.push_back({spanner.get(), note->GetMeasure(), tie->IsBelow(), true});
+                likelyTies.push_back({spanner.get(), note->GetMeasure(), tie->IsBelow(), partner});
         }
     }
     halves.insert(halves.end(), ties.begin(), ties.end());
@@ -132,10 +132,28 @@ bool GoesOnIn(const Half& first, const Half& second)
     const auto kindOf = [](const Half& half) { // What looks like a tie may be a slur.
         return half.spanner->tag == tags::Tie ? tags::Slur : half.spanner->tag;
     };
-    const bool areTied =
-        (first.mayBeTie && second.spanner->tag == tags::Tie) || (second.mayBeTie && first.spanner->tag == tags::Tie);
+    const bool areTied = (first.tied != nullptr && second.spanner->tag == tags::Tie) ||
+                         (second.tied != nullptr && first.spanner->tag == tags::Tie);
     return !areTied && kindOf(first) == kindOf(second) && first.spanner->GetKind() == second.spanner->GetKind() &&
            first.below == second.below && first.measure->GetNextSystemMeasure() == second.measure;
+}
+
+/// Half of a tie may touch another head or a line, and pass for a slur. It covers nothing but the chord that the other
+/// half is tied to, in that voice.
+void DropSlurThatTies(CEditTransaction& transaction, const Half& tie, std::vector<Half>& opposite, bool isFirst)
+{
+    if (tie.tied == nullptr)
+        return;
+    const auto* note = static_cast<const CTieChunkData*>(tie.spanner);
+    const CNoteBaseChunk* own = isFirst ? note->GetStartNote() : note->GetEndNote();
+    const auto slur = std::find_if(opposite.begin(), opposite.end(), [&](const Half& half) {
+        return half.spanner->tag == tags::Slur && half.below == tie.below && half.measure == tie.tied->GetMeasure() &&
+               static_cast<const CSlurChunkData*>(half.spanner)->CountCoveredChords() == 1;
+    });
+    if (slur == opposite.end() || own->GetStem()->IsStemDown() != tie.tied->GetStem()->IsStemDown())
+        return;
+    slur->spanner->DeleteWithUndo(transaction);
+    opposite.erase(slur);
 }
 
 /// Puts a slur in the place of what is no tie.
@@ -209,7 +227,7 @@ void Join(CEditTransaction& transaction, CLongChunkData& first, CLongChunkData& 
 /// first and the last bar the half stays as it is, since the other one stands on a page that was not read.
 void ReachOverLineEnd(CEditTransaction& transaction, const Half& half, bool isFirst)
 {
-    if ((half.spanner->tag != tags::Slur && half.spanner->tag != tags::Tie) || half.mayBeTie)
+    if ((half.spanner->tag != tags::Slur && half.spanner->tag != tags::Tie) || half.tied != nullptr)
         return;
     const CMeasure* beyond = isFirst ? half.measure->GetNextSystemMeasure() : half.measure->GetPrevSystemMeasure();
     if (beyond == nullptr) {
@@ -231,8 +249,13 @@ void ReachOverLineEnd(CEditTransaction& transaction, const Half& half, bool isFi
 
 void JoinBrokenSpanners(CEditTransaction& transaction, CStaff& staff)
 {
-    std::vector<Half> firstHalves = CollectHalves(staff, true), loneSecondHalves;
-    for (const Half& second : CollectHalves(staff, false)) {
+    std::vector<Half> firstHalves = CollectHalves(staff, true), secondHalves = CollectHalves(staff, false);
+    for (const Half& first : firstHalves)
+        DropSlurThatTies(transaction, first, secondHalves, true);
+    for (const Half& second : secondHalves)
+        DropSlurThatTies(transaction, second, firstHalves, false);
+    std::vector<Half> loneSecondHalves;
+    for (const Half& second : secondHalves) {
         const auto first = std::find_if(firstHalves.begin(), firstHalves.end(),
                                         [&](const Half& half) { return GoesOnIn(half, second); });
         if (first == firstHalves.end()) {

@@ -228,6 +228,26 @@ TEST_F(MarksTest, TheHalfOfARecognisedSlurThatHasASingleNoteIsNoTie)
     }
 }
 
+/// Behind the line's end, another voice's head stands in the way of its end.
+TEST_F(MarksTest, TheHalfOfARecognisedTieThatLooksLikeASlurOverItsNoteIsNone)
+{
+    for (const int staff : {0, 1}) {
+        Chord({staff, 0, 0}, Whole, {6}, Down);
+        for (const int onset : {0, 8})
+            Chord({staff, 1, onset}, Half, {6}, Down);
+        auto tie = std::make_unique<CTieChunkData>(edit.NextObjectId());
+        tie->SetProperty(CTieChunkData::Below, 1);
+        static_cast<CTieChunkData&>(Staff(staff).AddLongChunkData(std::move(tie)))
+            .AddNote(*Stem({staff, 0, 0}).GetNote(0));
+        const bool endsAtTiedNote = staff == 0;
+        CreateSlur(edit, {&Measure(staff, 1), broken_spanner::Start}, After({staff, 1, endsAtTiedNote ? 0 : 8}))
+            .PlaceSlur(edit, true);
+        JoinBrokenSpanners(edit, Staff(staff));
+        ASSERT_EQ(Staff(staff).GetSpanners().size(), 1U);
+        EXPECT_EQ(Staff(staff).GetSpanners().front()->tag, endsAtTiedNote ? tags::Tie : tags::Slur);
+    }
+}
+
 TEST_F(MarksTest, RecognisedWordsGetLettersThatFitUnderTheirNotes)
 {
     constexpr int Distance = 3;
