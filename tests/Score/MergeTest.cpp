@@ -402,6 +402,21 @@ TEST_F(MergeTest, EndingsFollowTheMusicThatIsLeftOfTheirSection)
                {"the section up to it", [&] { remove(1, 3); }, plays("123", {})}});
 }
 
+TEST_F(MergeTest, AJumpThatATextStandsForGoesWithItsBar)
+{
+    for (const int staff : {0, 1})
+        WriteShortScore(edit, Manager(), staff, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    for (const bool isHidden : {false, true}) {
+        auto jump = std::make_unique<CJumpChunk>(document.NextObjectId(), CJumpChunk::DaCapo);
+        jump->SetHidden(isHidden);
+        Bar(5).GetEndBarline()->AddJump(std::move(jump));
+        const auto hasJump = [&] { return Bar(4).GetEndBarline()->HasJump(CJumpChunk::DaCapo); };
+        CheckEach({{isHidden ? "hidden" : "shown", [&] { Bar(5).DeleteWithUndo(edit); },
+                    [&] { EXPECT_EQ(hasJump(), !isHidden); }}});
+        Bar(5).GetEndBarline()->FindJumpByKind(CJumpChunk::DaCapo)->Detach();
+    }
+}
+
 TEST_F(MergeTest, TheBarThatIsLeftOfAllMusicHasNoEndingAndNoRepeat)
 {
     for (const int staff : {0, 1})

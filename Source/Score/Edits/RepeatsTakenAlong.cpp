@@ -100,7 +100,8 @@ bool HasPartner(Jump sign, const JumpKinds& others)
     });
 }
 
-/// The bars belong to one piece. What stands at their edges stays, but nothing is left between it and its partner.
+/// The bars belong to one piece. What stands at their edges stays, but nothing is left between it and its partner. A
+/// hidden one is said by a text, as "M.D.C.", which goes with its bar.
 void DropJumpsOf(CEditTransaction& transaction, const std::vector<CSystem*>& bars, bool fromItsStart)
 {
     std::vector<CJumpChunk*> jumps;
@@ -117,7 +118,7 @@ void DropJumpsOf(CEditTransaction& transaction, const std::vector<CSystem*>& bar
         }
     }
     for (CJumpChunk* jump : jumps) {
-        if (HasPartner(jump->GetKind(), known) || (fromItsStart && !jump->IsSign()))
+        if (HasPartner(jump->GetKind(), known) || (fromItsStart && !jump->IsSign()) || jump->IsHidden())
             jump->DeleteWithUndo(transaction);
     }
 }
