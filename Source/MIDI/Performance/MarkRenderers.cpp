@@ -198,8 +198,8 @@ private:
 };
 
 /// One stroke through the stem repeats in eighths, two in sixteenths; those of a flag or a beam count, too. Each
-/// repetition sounds for two thirds of its time, or shorter with a staccato: its dot is for each of them. Under a hairpin
-/// they get louder or softer, as in the roll of a drum.
+/// repetition sounds for two thirds of its time, or shorter with a staccato: its dot is for each of them. Under a
+/// hairpin they get louder or softer, as in the roll of a drum.
 class CMidiTremolo : public CMidiMarkGroup
 {
 public:
