@@ -2226,7 +2226,7 @@ TEST_F(ScoreStructure, TheWordsOfASongHaveRoomInABookWithLargerOnes)
 
 TEST_F(ScoreStructure, VersesBelowASongStandOverTheTitleOfTheNextOne)
 {
-    constexpr int BarCount = 8;
+    constexpr int BarCount = 8, SmallLetters = -12;
     for (const char* title : {"Thyme", "Heather"}) {
         CSystemManager& bars = AddSource(title, BarCount, {{"Voice", nullptr}});
         CEditTransaction edit(*sources.back(), nullptr);
@@ -2241,7 +2241,10 @@ TEST_F(ScoreStructure, VersesBelowASongStandOverTheTitleOfTheNextOne)
         bars.GetPart().Relayout();
         CMeasure& last = bars.GetPart().CollectLines().back()->FirstStaff()->FirstMeasure();
         CTextChunk& verse = *CTextChunk::Insert(edit, last, 0);
-        TextData words("If my true love she were gone", 0);
+        std::vector<tagETextStyle>& styles = sources.back()->GetScore().textStyles.styles;
+        styles.push_back(styles.front());
+        styles.back().font.height = sources.size() == 1 ? -20 : SmallLetters;
+        TextData words("If my true love she were gone", static_cast<int32_t>(styles.size()) - 1);
         words.lines.push_back(U"I would surely find another");
         verse.SetTextData(words);
         verse.SetPitch(HeightAt(-20));
@@ -2267,6 +2270,8 @@ TEST_F(ScoreStructure, VersesBelowASongStandOverTheTitleOfTheNextOne)
             EXPECT_LT(texts.back().box.bottom, below.box.top);
     }
     EXPECT_EQ(order, "If my t, Heather, If my t, ");
+    const PlacedText last = FindPlacedTexts(book.CollectLines().back()->FirstStaff(), IsAnyText).back();
+    EXPECT_EQ(book.GetScore()->textStyles.GetStyle(last.text->GetTextData().styleIndex).font.height, SmallLetters);
 }
 
 TEST_F(ScoreStructure, QuestionsBelowTheMusicComeOnceWhicheverStavesAndVoicesAreTaken)

@@ -1227,6 +1227,15 @@ int32_t PageTexts::FindRoomOfFoot(const PageFormat& format) const
     return room > 0 ? room + Gap : 0;
 }
 
+/// For a text of another score.
+static void BringStyle(CEditTransaction& transaction, TextData& text, const CETextStyleMgr& formerStyles, CScore& score)
+{
+    CETextStyleMgr styles = score.textStyles;
+    text.styleIndex = styles.FindOrAddStyle(formerStyles, text.styleIndex);
+    if (styles.styles.size() != score.textStyles.styles.size())
+        transaction.Run<COpScoreTextStylesChange>(score, styles);
+}
+
 void PageTexts::PutFoot(CEditTransaction& transaction, const ScorePage& page, const CETextStyleMgr* formerStyles) const
 {
     CScore& score = *page.GetPart().GetScore();
@@ -1234,11 +1243,8 @@ void PageTexts::PutFoot(CEditTransaction& transaction, const ScorePage& page, co
     const int32_t shift = FindShiftOfFoot(format);
     for (const Text& text : foot) {
         TextData data = text.data;
-        if (formerStyles != nullptr) {
-            CETextStyleMgr styles = score.textStyles;
-            data.styleIndex = styles.FindOrAddStyle(*formerStyles, data.styleIndex);
-            transaction.Run<COpScoreTextStylesChange>(score, styles);
-        }
+        if (formerStyles != nullptr)
+            BringStyle(transaction, data, *formerStyles, score);
         PutText(transaction, *FindStaffOfFoot(page), data,
                 {FindLeft(format, text.place, text.width), format.height - text.top + shift});
     }
@@ -1825,7 +1831,8 @@ const CSystem* VersesBelowSongs::FindLastBar(const Song& song)
     return last == song.bars.end() ? nullptr : present.at(*last);
 }
 
-void VersesBelowSongs::AddCopies(const VersesBelowSongs& others, CPart& to, int firstBar)
+void VersesBelowSongs::AddCopies(CEditTransaction& transaction, const VersesBelowSongs& others,
+                                 const CETextStyleMgr& styles, CPart& to, int firstBar)
 {
     for (const Song& song : others.songs) {
         const CSystem* last = FindLastBar(song);
@@ -1834,6 +1841,8 @@ void VersesBelowSongs::AddCopies(const VersesBelowSongs& others, CPart& to, int 
         Song copy = {&to, {}, song.verses};
         for (int index = firstBar + last->GetIndex(); index >= firstBar; --index)
             copy.bars.push_back(to.GetSystemManager().GetSystem(index)->GetId());
+        for (Verse& verse : copy.verses)
+            BringStyle(transaction, verse.words, styles, *to.GetScore());
         songs.push_back(std::move(copy));
     }
 }

@@ -326,8 +326,9 @@ public:
     VersesBelowSongs(CEditTransaction& transaction, const CScore& score);
     VersesBelowSongs(CEditTransaction& transaction, CPart& part);
     /// Music from which others were taken out has been copied to this part, where it begins at this bar. It may lack
-    /// the staff below which they stood.
-    void AddCopies(const VersesBelowSongs& others, CPart& to, int firstBar);
+    /// the staff below which they stood. They bring their text styles along.
+    void AddCopies(CEditTransaction& transaction, const VersesBelowSongs& others, const CETextStyleMgr& styles,
+                   CPart& to, int firstBar);
     /// The same as CScore::ChangeTextStylesWithUndo does with the other texts meanwhile.
     void ChangeStyles(const std::vector<int>& newIndices, int styleOfSelection);
     /// Puts them as far below what is sung in the last line as they were. Those of a song that has gone go with it.

@@ -695,7 +695,8 @@ private:
         std::set<std::pair<int, const SourceCopy*>> movements;
         for (const Piece& piece : pieces) {
             if (movements.emplace(piece.firstBar, piece.copy).second)
-                later.verses.AddCopies(piece.copy->verses, part, piece.firstBar);
+                later.verses.AddCopies(transaction, piece.copy->verses, piece.copy->document->GetScore().textStyles,
+                                       part, piece.firstBar);
         }
     }
 
