@@ -820,6 +820,40 @@ TEST_F(PagesOfPaper, KeepTheAuthorBesideTheComposerWhenTheScoreGetsLargerAgain)
     }
 }
 
+TEST_F(PagesOfPaper, KeepNamesAndSubtitleWhereTheyStandAroundTheTitleWhenTheScoreGetsSmaller)
+{
+    BuildPart(1, 8, 12000);
+    score.title = "Song";
+    score.composer = "Anna Weber";
+    Part().showTitle = Part().showComposer = true;
+    const int32_t style = CETextStyleMgr::FirstOwnStyle;
+    score.textStyles.styles.resize(style + 1, score.textStyles.GetStyle(0));
+    Paginate();
+    AddToFirstPage(building, Part(),
+                   {{TextData("anonymous", style), FirstPageText::BesideComposer},
+                    {TextData("for soprano", style), FirstPageText::UnderTitle}});
+    Paginate();
+    const int32_t aboveStaff = Line(0).GetStaffLineY(*Line(0).FirstStaff()) - Part().FirstPage()->GetFormat().topMargin;
+    CTextChunk& pupil = AddChunk<CTextChunk>(Measure(0, 0), 0);
+    pupil.SetTextData(TextData("Name: ____", style));
+    pupil.SetPitch(HeightAt(12 + 2 * aboveStaff / StaffSpace));
+    Paginate();
+    const auto findBoxes = [&] {
+        std::map<std::string, CRect> boxes;
+        for (const PlacedText& placed : FindHead(*Part().FirstPage()))
+            boxes[placed.text->GetTextData().OnOneLine().ToStdString()] = placed.box;
+        EXPECT_EQ(boxes.size(), 3U);
+        return boxes;
+    };
+    const auto before = findBoxes();
+    score.ScaleWithUndo(building, 60);
+    Paginate();
+    const auto after = findBoxes();
+    EXPECT_NEAR(after.at("anonymous").bottom, before.at("anonymous").bottom, UnitsPerMillimetre / 2);
+    EXPECT_NEAR(after.at("for soprano").top, before.at("for soprano").top, UnitsPerMillimetre / 2);
+    EXPECT_NEAR(after.at("Name: ____").bottom, before.at("Name: ____").bottom, UnitsPerMillimetre / 2);
+}
+
 TEST_F(PagesOfPaper, KeepSubtitleAndCopyrightInTheMiddleWhenTheScoreGetsLarger)
 {
     BuildPart(1, 8, 12000);

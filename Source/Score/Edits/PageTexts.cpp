@@ -508,8 +508,15 @@ void PageTexts::BreakWideTexts(const CPart& part, const PageFormat& format, int 
 void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int percent)
 {
     const auto scaled = [&](int32_t length) { return static_cast<int32_t>(int64_t{length} * percent / 100); };
+    const auto keepsSize = [&](const Text& text) {
+        return text.data.styleIndex < CETextStyleMgr::FirstOwnStyle ||
+               part.GetScore()->textStyles.IsOfHeadings(text.data.styleIndex);
+    };
+    ScaleNamesInHeader([&](const Text& text) { return keepsSize(text) ? text.height : scaled(text.height); }, percent);
     int32_t highest = INT32_MAX, lowest = 0, lowestFoot = INT32_MAX;
     for (const Text& text : head) {
+        if (text.isInHeader)
+            continue;
         highest = std::min(highest, text.top);
         lowest = std::max(lowest, text.top);
     }
@@ -517,6 +524,8 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
         lowestFoot = std::min(lowestFoot, text.top - text.height);
     const auto growth = [&](int32_t top) { return scaled(top - highest) - (top - highest); };
     for (Text& text : head) { // The staff keeps its distance from the lowest one.
+        if (text.isInHeader)
+            continue;
         text.aboveStaff += growth(lowest) - growth(text.top);
         text.top += growth(text.top);
     }
@@ -524,8 +533,7 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
         text.top = lowestFoot + scaled(text.top - lowestFoot);
     for (std::vector<Text>* texts : {&head, &foot}) {
         for (Text& text : *texts) {
-            if (text.data.styleIndex < CETextStyleMgr::FirstOwnStyle ||
-                part.GetScore()->textStyles.IsOfHeadings(text.data.styleIndex))
+            if (keepsSize(text))
                 continue;
             text.width = scaled(text.width);
             text.height = scaled(text.height);
@@ -535,6 +543,38 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
     BreakWideTexts(part, part.FirstPage()->GetFormat(), percent);
     KeepInHeader(part);
     KeepClearOfNames(transaction, part);
+}
+
+/// Title and composer keep their size and place. So a name beside the composer stays on its line, and what stands under
+/// the title or above it keeps its distance from that. Texts right above each other move together.
+void PageTexts::ScaleNamesInHeader(const std::function<int32_t(const Text& text)>& findHeight, int percent)
+{
+    const auto groupOf = [](const Text& text) { return std::pair(text.isAboveTitle, text.place.side); };
+    std::map<std::pair<bool, PlaceInWidth::Side>, std::vector<Text*>> groups;
+    for (Text& text : head) {
+        if (text.isInHeader)
+            groups[groupOf(text)].push_back(&text);
+    }
+    for (auto& [group, texts] : groups) {
+        const bool growsDown = !group.first && group.second == PlaceInWidth::Middle;
+        const auto distance = [&](const Text& text) { return growsDown ? text.top : -text.top - text.height; };
+        std::sort(texts.begin(), texts.end(),
+                  [&](const Text* a, const Text* b) { return distance(*a) < distance(*b); });
+        int32_t formerEnd = 0, end = 0; // of the text before
+        for (Text* text : texts) {
+            const int32_t former = distance(*text), height = findHeight(*text);
+            const int32_t gap = former - formerEnd;
+            const bool follows = text != texts.front() && gap < text->height;
+            const int32_t start = follows                 ? end + gap * percent / 100
+                                  : text == texts.front() ? former
+                                                          : std::max(former, end);
+            formerEnd = former + text->height;
+            end = start + height;
+            const int32_t top = growsDown ? start : -end;
+            text->aboveStaff += text->top - top;
+            text->top = top;
+        }
+    }
 }
 
 /// What reached down into the music would belong to it from then on, and go with its bars.

@@ -148,6 +148,7 @@ private:
     int32_t FindRiseOverMusic(const StaffLine& staffLine) const;
     int32_t FindRoomLackingUnderHeader(const StaffLine& staffLine) const;
     void BreakWideTexts(const CPart& part, const PageFormat& format, int percent, int32_t firstStyle = 0);
+    void ScaleNamesInHeader(const std::function<int32_t(const Text& text)>& findHeight, int percent);
     void KeepInHeader(const CPart& part);
     void KeepClearOfNames(CEditTransaction& transaction, CPart& part);
 
