@@ -190,6 +190,13 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
         {"a trill of 8 on a half note", [&] { Trill(2); }, 240, 480,
          "240+15:64 255+15:65 270+15:64 285+15:65 300+15:64 315+15:65 330+15:64 345+15:65 "
          "360+15:64 375+15:65 390+15:64 405+15:65 420+15:64 435+15:65 450+15:64 465+15:65"},
+        {"a trill over a tie, up to the end of the note",
+         [&] {
+             Raise(4, 64), tie();
+             heads[3]->TieToNextWithUndo(edit, false);
+             Trill(2).ChangeTrillSpeed(edit, 1);
+         },
+         240, 960, "240+120:64 360+120:65 480+60:64 540+60:65 600+120:64 720+120:65 840+120:67"},
         {"a trill of 3 with a flat",
          [&] {
              CTrillChunkData& trill = Trill(0);

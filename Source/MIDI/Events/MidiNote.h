@@ -157,6 +157,8 @@ public:
     /// What a copy has brought from the score; see Transcription/CopiedNotation.h. Null for most notes.
     const std::shared_ptr<const CopiedNotation>& GetCopiedNotation() const { return copiedNotation; }
     void SetCopiedNotation(std::shared_ptr<const CopiedNotation> copied) { copiedNotation = std::move(copied); }
+    /// Remembers how a trill goes on over its ties, 0 for none. Returns whether that is new.
+    bool SetTrillOverTies(int32_t manner) { return std::exchange(trillOverTies, manner) != manner; }
     int GetVoice() const { return voice; } ///< -1 for none
     void SetFallbackChunkValue(int newVoice) { voice = static_cast<int8_t>(newVoice); }
 
@@ -219,6 +221,7 @@ private:
     CMidiNote* prevOrnament = nullptr;
     CMidiNote* nextOrnament = nullptr;
     std::vector<CMidiNoteGroup*> groups;
+    int32_t trillOverTies = 0;
 };
 
 /// Inserts a free note at an offset of the measure. Null when it is refused.

@@ -18,6 +18,7 @@
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Measure.h"
@@ -367,6 +368,11 @@ private:
             if (entry->second != nullptr)
                 entry->second->AddChord(stem);
         }
+        for (const auto& note : stem.GetNotes()) {
+            const bool isHeld = note->GetPrevTiedNote() != nullptr && stem.GetSpanners(tags::Trill).empty();
+            if (const auto* trill = isHeld ? FindTrillOverTies(note->GetIncomingTie()->GetFirstOfChain()) : nullptr)
+                Make<CMidiTrill>(*trill).AddHead(*note);
+        }
     }
 
     void AddArticulations(const CStemChunk& stem)
@@ -407,6 +413,13 @@ private:
 };
 
 } // namespace
+
+const CTrillChunkData* FindTrillOverTies(const CNoteBaseChunk& firstNote)
+{
+    const std::vector<CLongChunkData*> trills = firstNote.GetStem()->GetSpanners(tags::Trill);
+    const auto* trill = trills.empty() ? nullptr : static_cast<const CTrillChunkData*>(trills.front());
+    return trill == nullptr || trill->HasLine() || trill->GetSpeed() == 0 ? nullptr : trill;
+}
 
 std::vector<std::unique_ptr<CMidiNoteGroup>> MakeMarkGroups(CMidiMeasure& measure) { return GroupMaker(measure).Run(); }
 

@@ -9,6 +9,7 @@ namespace vx {
 
 class CDurationChunk;
 class CNoteBaseChunk;
+class CTrillChunkData;
 
 /// Plays a mark on the notes of one measure. That measure owns it and makes it anew whenever it is derived, so a group
 /// is applied once, and may look at objects of the score only until then. What it has generated goes with it.
@@ -64,6 +65,10 @@ private:
     std::vector<CMidiTrackEvent*> generated;
     bool applied = false;
 };
+
+/// Returns the trill that lasts as long as a note is held, through all its ties: one whose sign has no wavy line. Null
+/// for none.
+const CTrillChunkData* FindTrillOverTies(const CNoteBaseChunk& firstNote);
 
 /// Makes the groups for the marks and playing styles on the derived notes of a measure.
 std::vector<std::unique_ptr<CMidiNoteGroup>> MakeMarkGroups(CMidiMeasure& measure);

@@ -25,6 +25,7 @@
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongPedalStepChunk.h"
+#include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
 #include "Score/Staff.h"
@@ -266,6 +267,14 @@ void MeasureDeriver::DeriveNote(CNoteBaseChunk& source)
     const CMidiNote* tied = MidiNoteOf(source.GetNextTiedNote());
     if (tied != nullptr && tied->GetPitch() != note.GetPitch())
         tied->GetMeasure()->RegisterChange();
+
+    const CTrillChunkData* trill = tied == nullptr ? nullptr : FindTrillOverTies(source);
+    if (!note.SetTrillOverTies(trill == nullptr ? 0 : trill->GetSpeed() << 8 | trill->GetAccidental()))
+        return;
+    for (const CNoteBaseChunk* held = source.GetNextTiedNote(); held != nullptr; held = held->GetNextTiedNote()) {
+        if (const CMidiNote* partner = MidiNoteOf(held))
+            partner->GetMeasure()->RegisterChange();
+    }
 }
 
 void MeasureDeriver::DeriveLyric(CVerticalEventChunk& source)
