@@ -242,6 +242,15 @@ TEST_F(Transcription, ALongNoteThatIsLetGoEarlyLastsBesideTheNotesOfAnotherVoice
     EXPECT_EQ(ListShortScore(Transcribed(file.Finish(), WithGrid(Options::Sixteenth, 1)).Manager(), 0), music);
 }
 
+TEST_F(Transcription, AKeyThatAnotherVoiceStrikesAgainIsWrittenTwice)
+{
+    constexpr int Quarter = 480;
+    MidiComposer file(1, Quarter);
+    file.Track().Note(0, 3 * Quarter, 60);
+    file.Note(3 * Quarter, 3 * Quarter, 64).Note(4 * Quarter, 2 * Quarter, 64).Note(6 * Quarter, 2 * Quarter, 65);
+    EXPECT_EQ(ListShortScore(Transcribed(file.Finish()).Manager(), 0), "2.:60 4:64 | 2:64 2:65");
+}
+
 TEST_F(Transcription, GraceNotesLeaveTheMelodyAsItIsWritten)
 {
     MidiComposer file(1, 480);

@@ -311,6 +311,27 @@ void MidiQuantizer::Place(CMidiNote& note, int32_t time, int32_t length) const
         KeepEndOfTrackBehind(track, time + length);
 }
 
+void MidiQuantizer::EndNotesStruckAgain(CMidiTrack& track) const
+{
+    std::vector<CMidiNote*> notes;
+    std::map<std::pair<const CMidiInstrument*, int32_t>, std::set<int32_t>> strokes; // of each key
+    const auto strokesOf = [&](const CMidiNote& note) -> std::set<int32_t>& {
+        return strokes[{note.GetInstrument(), note.GetPitch()}];
+    };
+    for (const auto& measure : track.GetMeasures()) {
+        for (CMidiNote* note : CollectWrittenNotes(*measure, false)) {
+            notes.push_back(note);
+            strokesOf(*note).insert(note->GetOriginalAbsoluteTime());
+        }
+    }
+    for (CMidiNote* note : notes) {
+        const int32_t start = note->GetOriginalAbsoluteTime();
+        const auto next = strokesOf(*note).upper_bound(start);
+        if (next != strokesOf(*note).end() && *next < start + LengthOf(*note))
+            Place(*note, start, *next - start);
+    }
+}
+
 void MidiQuantizer::EndSlurredNotes(CMidiTrack& track, bool hasSeveralVoices) const
 {
     constexpr int32_t PartOfLength = 4; // which a slur adds

@@ -52,6 +52,10 @@ public:
     /// another one may have begun meanwhile: then only those are ended that last exactly as long as a slur makes them.
     void EndSlurredNotes(CMidiTrack& track, bool hasSeveralVoices) const;
 
+    /// Ends each note where its key is struck again. When two voices share a key, MIDI files hold it for both until the
+    /// last of them leaves it, and the second stroke would be lost in the first note.
+    void EndNotesStruckAgain(CMidiTrack& track) const;
+
     /// Players let notes go a little before their written end, and sequencers do at nine tenths of them or less. Lets
     /// such notes last until the next one begins, or until the strongest time of the bar that they can have meant.
     void LengthenReleasedNotes(CMidiTrack& track, int32_t grid, bool hasSeveralVoices) const;

@@ -448,6 +448,7 @@ MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConver
         }
     }
     for (CMidiTrack* track : midi.CollectTracks()) {
+        quantizer.EndNotesStruckAgain(*track);
         if (track->GetInstrument() == nullptr || !track->GetInstrument()->IsDrum())
             quantizer.TakeOutGraceNotes(*track, quantizer.chordGrid);
         quantizer.EndSlurredNotes(*track, options.highestVoice > 0);
