@@ -7,9 +7,6 @@
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
-#include "Score/FoldedWords.h"
-
-#include <QRegularExpression>
 
 #include <algorithm>
 #include <cstdint>
@@ -127,29 +124,6 @@ inline std::string LettersOf(std::string_view text)
             letters += static_cast<char>(c | 0x20);
     }
     return letters;
-}
-
-/// The words are folded. Without a sign to lead to, only the first part is played again, as a minuet is after its trio.
-inline CJumpChunk::Kind NameWayBack(const QString& words, bool isDaCapo)
-{
-    if (words.contains(QLatin1String("coda")))
-        return isDaCapo ? CJumpChunk::DaCapoAlCoda : CJumpChunk::DalSegnoAlCoda;
-    if (isDaCapo)
-        return words.endsWith(QLatin1String("al segno")) ? CJumpChunk::DaCapoAlSegno : CJumpChunk::DaCapoAlFine;
-    return words.contains(QLatin1String("fine")) ? CJumpChunk::DalSegnoAlFine : CJumpChunk::DalSegno;
-}
-
-/// Returns what the words of an edition ask for, such as "Menuetto D.C." or "Marcia D.C. e poi la Coda". Others, such
-/// as "no repeat on D.C.", only speak of it: then it returns None.
-inline CJumpChunk::Kind FindWayBack(std::string_view text)
-{
-    static const QRegularExpression request(QStringLiteral(
-        "^(?:(?!(?:after|apres|at|beim|dopo|during|in|nach|nel|on) )\\w+ )*?m?(?:(d ?c|da ?capo)|d ?s|dal ?segno)"
-        "(?: (?:ad?|al|alla|bis|coda|con|e|et|fine|ma|mit|no|ohne|poi|sans|segno|senza|till|to|und|with|without)\\b"
-        ".*)?$"));
-    const QString words = FoldIntoWords(QString::fromUtf8(text.data(), static_cast<int>(text.size()))).join(u' ');
-    const QRegularExpressionMatch found = request.match(words);
-    return found.hasMatch() ? NameWayBack(words, found.capturedLength(1) > 0) : CJumpChunk::None;
 }
 
 inline constexpr Name JumpSigns[] = {{CJumpChunk::Coda, "coda"}, {CJumpChunk::Segno, "segno"}};

@@ -7,6 +7,7 @@
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
@@ -402,19 +403,28 @@ TEST_F(MergeTest, EndingsFollowTheMusicThatIsLeftOfTheirSection)
                {"the section up to it", [&] { remove(1, 3); }, plays("123", {})}});
 }
 
-TEST_F(MergeTest, AJumpThatATextStandsForGoesWithItsBar)
+TEST_F(MergeTest, AJumpThatATextStandsForGoesWithIt)
 {
     for (const int staff : {0, 1})
         WriteShortScore(edit, Manager(), staff, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
-    for (const bool isHidden : {false, true}) {
-        auto jump = std::make_unique<CJumpChunk>(document.NextObjectId(), CJumpChunk::DaCapo);
-        jump->SetHidden(isHidden);
-        Bar(5).GetEndBarline()->AddJump(std::move(jump));
-        const auto hasJump = [&] { return Bar(4).GetEndBarline()->HasJump(CJumpChunk::DaCapo); };
-        CheckEach({{isHidden ? "hidden" : "shown", [&] { Bar(5).DeleteWithUndo(edit); },
-                    [&] { EXPECT_EQ(hasJump(), !isHidden); }}});
-        Bar(5).GetEndBarline()->FindJumpByKind(CJumpChunk::DaCapo)->Detach();
-    }
+    CTextChunk& words = *CTextChunk::Insert(edit, Measure(0, 4), 0);
+    words.SetTextDataWithUndo(edit, TextData("M.D.C.", 0));
+    auto jump = std::make_unique<CJumpChunk>(document.NextObjectId(), CJumpChunk::DaCapoAlFine);
+    jump->SetHidden(true);
+    Bar(5).GetEndBarline()->AddJump(std::move(jump));
+    const auto hasJump = [&](bool expected) {
+        return [=] {
+            const CSystem& last = *Manager().GetSystems().back();
+            EXPECT_EQ(last.GetEndBarline()->HasJump(CJumpChunk::DaCapoAlFine), expected);
+        };
+    };
+    CheckEach({{"the words", [&] { words.DeleteWithUndo(edit); }, hasJump(false)},
+               {"their bar and the next",
+                [&] {
+                    CSystem::DeleteWithUndo(edit, {&Bar(4), &Bar(5)});
+                },
+                hasJump(false)},
+               {"another bar", [&] { Bar(5).DeleteWithUndo(edit); }, hasJump(true)}});
 }
 
 TEST_F(MergeTest, TheBarThatIsLeftOfAllMusicHasNoEndingAndNoRepeat)

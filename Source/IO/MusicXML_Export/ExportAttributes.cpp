@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/JumpWords.h"
 #include "Score/Measure.h"
 #include "Score/PlayOrder.h"
 #include "Score/Staff.h"
@@ -328,36 +329,23 @@ void MusicXMLExporter::WriteJump(const CBarlineChunk& barline, int32_t kind, con
     WriteDirectionEnd(std::nullopt, sound);
 }
 
-/// Long words begin some bars earlier.
 const CTextChunk* MusicXMLExporter::FindWordsOfJump(const CBarlineChunk& barline, int32_t kind) const
 {
-    constexpr int MostBars = 5;
     const CJumpChunk* jump = barline.FindJumpByKind(static_cast<CJumpChunk::Kind>(kind));
-    if (jump == nullptr || !jump->IsHidden())
+    if (jump == nullptr)
         return nullptr;
-    const CSystem* bar = barline.GetPrecedingBar();
-    for (int i = 0; i < MostBars && bar != nullptr; ++i, bar = bar->GetPrevSystem()) {
-        for (const CMeasure* measure : GetMeasures(*bar)) {
-            for (const auto& chunk : measure->GetChunks()) {
-                const auto* text = chunk->tag == tags::Text ? static_cast<const CTextChunk*>(chunk.get()) : nullptr;
-                if (text != nullptr && !text->IsHidden() && !IsPageText(*text) &&
-                    musicxml::FindWayBack(text->GetTextData().OnOneLine().ToStdString()) == kind)
-                    return text;
-            }
-        }
-    }
-    return nullptr;
+    const std::vector<CTextChunk*> words = FindWordsOf(*jump);
+    const auto found = std::find_if(words.begin(), words.end(), [&](const CTextChunk* text) {
+        const auto& measures = GetMeasures(text->GetMeasure()->GetSystem());
+        return !IsPageText(*text) && std::find(measures.begin(), measures.end(), text->GetMeasure()) != measures.end();
+    });
+    return found == words.end() ? nullptr : *found;
 }
 
 bool MusicXMLExporter::IsWrittenWithJump(const CTextChunk& text) const
 {
-    const int32_t kind = musicxml::FindWayBack(text.GetTextData().OnOneLine().ToStdString());
-    for (const CSystem* bar = &text.GetMeasure()->GetSystem(); kind != CJumpChunk::None && bar != nullptr;
-         bar = bar->GetNextSystem()) {
-        if (bar->GetEndBarline()->FindJumpByKind(static_cast<CJumpChunk::Kind>(kind)) != nullptr)
-            return FindWordsOfJump(*bar->GetEndBarline(), kind) == &text;
-    }
-    return false;
+    const CJumpChunk* jump = FindJumpOf(text);
+    return jump != nullptr && FindWordsOfJump(*jump->GetBarline(), jump->GetKind()) == &text;
 }
 
 } // namespace vx

@@ -12,6 +12,7 @@
 #include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/JumpWords.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
@@ -132,7 +133,7 @@ FoundJump FindJump(const CVXXmlElement& direction)
     const std::string letters = LettersOf(phrase);
     if (const CJumpChunk::Kind usual = FindUsualJump(letters))
         return {usual};
-    if (const CJumpChunk::Kind wayBack = FindWayBack(phrase))
+    if (const CJumpChunk::Kind wayBack = FindWayBack(QString::fromStdString(phrase)))
         return {wayBack, sign == CJumpChunk::None};
     if (const CJumpChunk::Kind sounding = FindSoundingJump(direction, letters))
         return {sounding};

@@ -1,6 +1,9 @@
 #include "Score/Edits/RepeatsTakenAlong.h"
 
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/BarlineSigns.h"
+#include "Score/JumpWords.h"
+#include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/PlayOrder.h"
 #include "Score/System.h"
@@ -100,8 +103,16 @@ bool HasPartner(Jump sign, const JumpKinds& others)
     });
 }
 
-/// The bars belong to one piece. What stands at their edges stays, but nothing is left between it and its partner. A
-/// hidden one is said by a text, as "M.D.C.", which goes with its bar.
+/// Whether the words that a hidden jump is said with, such as "M.D.C.", are in one of the bars.
+bool GoesWithWords(const CJumpChunk& jump, const std::vector<CSystem*>& bars)
+{
+    const std::vector<CTextChunk*> words = FindWordsOf(jump);
+    return std::any_of(words.begin(), words.end(), [&](const CTextChunk* text) {
+        return std::find(bars.begin(), bars.end(), &text->GetMeasure()->GetSystem()) != bars.end();
+    });
+}
+
+/// The bars belong to one piece. What stands at their edges stays, but nothing is left between it and its partner.
 void DropJumpsOf(CEditTransaction& transaction, const std::vector<CSystem*>& bars, bool fromItsStart)
 {
     std::vector<CJumpChunk*> jumps;
@@ -118,7 +129,7 @@ void DropJumpsOf(CEditTransaction& transaction, const std::vector<CSystem*>& bar
         }
     }
     for (CJumpChunk* jump : jumps) {
-        if (HasPartner(jump->GetKind(), known) || (fromItsStart && !jump->IsSign()) || jump->IsHidden())
+        if (HasPartner(jump->GetKind(), known) || (fromItsStart && !jump->IsSign()) || GoesWithWords(*jump, bars))
             jump->DeleteWithUndo(transaction);
     }
 }

@@ -1,6 +1,7 @@
 // Undoable edits of texts and rehearsal marks.
 
 #include "Score/Edits/UndoTexts.h"
+#include "Score/JumpWords.h"
 #include "Score/Layout/ETextStyleMgr.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
@@ -36,6 +37,9 @@ void CTextChunk::SetStyleWithUndo(CEditTransaction& transaction, int32_t styleIn
 bool CTextChunk::DeleteWithUndo(CEditTransaction& transaction)
 {
     const EditLevel level(transaction, undo::DeleteText);
+    CJumpChunk* jump = FindJumpOf(*this); // Nobody would see why the music goes back.
+    if (jump != nullptr && FindWordsOf(*jump).size() == 1)
+        jump->DeleteWithUndo(transaction);
     return CMeasureSimplePosChunk::DeleteWithUndo(transaction);
 }
 
