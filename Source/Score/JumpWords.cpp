@@ -14,11 +14,6 @@ namespace {
 
 constexpr int MostBars = 5; // Long words begin before the bar at whose end one goes back.
 
-CJumpChunk::Kind FindWayBack(const CTextChunk& text)
-{
-    return vx::FindWayBack(QString::fromStdString(text.GetTextData().OnOneLine().ToStdString()));
-}
-
 } // namespace
 
 CJumpChunk::Kind NameWayBack(const QString& words, bool isDaCapo)
@@ -39,6 +34,11 @@ CJumpChunk::Kind FindWayBack(const QString& text)
     const QString words = FoldIntoWords(text).join(u' ');
     const QRegularExpressionMatch found = request.match(words);
     return found.hasMatch() ? NameWayBack(words, found.capturedLength(1) > 0) : CJumpChunk::None;
+}
+
+CJumpChunk::Kind FindWayBack(const CTextChunk& text)
+{
+    return FindWayBack(QString::fromStdString(text.GetTextData().OnOneLine().ToStdString()));
 }
 
 std::vector<CTextChunk*> FindWordsOf(const CJumpChunk& jump)

@@ -19,6 +19,7 @@ CJumpChunk::Kind NameWayBack(const QString& words, bool isDaCapo);
 /// Returns what a text asks for, as "Marcia D.C. e poi la Coda" does. Others, such as "no repeat on D.C.", only speak
 /// of it: then it returns None.
 CJumpChunk::Kind FindWayBack(const QString& text);
+CJumpChunk::Kind FindWayBack(const CTextChunk& text);
 
 /// Returns the texts that stand for a hidden jump: each player may have one.
 std::vector<CTextChunk*> FindWordsOf(const CJumpChunk& jump);

@@ -61,6 +61,16 @@ TEST_F(PlayersPartTest, LinesThatMoveTogetherKeepTheRoomOfTheirSigns)
     EXPECT_LT(Line(4).FirstStaff()->GetSpaceAbove(), Gap);
 }
 
+TEST_F(PlayersPartTest, EveryPlayerIsToldWhereTheMusicGoesBack)
+{
+    BuildPart(2, 1);
+    auto& text = AddChunk<CTextChunk>(Measure(0, 0), MeasureWidth);
+    for (const auto& [words, isForAll] : {std::pair("M.D.C.", true), {"D.S.", true}, {"dolce", false}}) {
+        text.SetTextData(TextData(words, 0));
+        EXPECT_EQ(ConcernsAll(text), isForAll) << words;
+    }
+}
+
 TEST_F(PlayersPartTest, AllTemposOfAnotherStaffComeAlongAndNoneTwice)
 {
     BuildPart(2, 1);

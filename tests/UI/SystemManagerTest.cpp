@@ -379,6 +379,7 @@ TEST_F(SystemManagerTest, NamesBringTheirSoundsAndLeaveOtherStavesAlone)
     EXPECT_EQ(Bars().GetStaff(0)->GetVoiceProgram(0), 73);
     EXPECT_EQ(Bars().GetStaff(1)->GetShortName(), "A name of twen.");
     EXPECT_EQ(Bars().GetStaff(2)->GetVoiceProgram(0), 58);
+    EXPECT_EQ(Bars().GetStaff(2)->GetVoiceProgram(1), 58) << "which only another line may show";
     EXPECT_TRUE(Bars().GetStaff(3)->IsPercussion());
 
     Bars().GetStaff(0)->SetVoiceInstrumentWithUndo(Edit(), 0, 40);

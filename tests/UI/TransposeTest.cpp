@@ -537,6 +537,23 @@ TEST_F(TransposeTest, OneChoiceOfAPartHoldsForEveryKindOfChange)
     EXPECT_TRUE(Pitches() == before && Note(0).GetMidiKey() == upper + 2) << "only the upper staff was chosen";
 }
 
+TEST_F(TransposeTest, ABarInTwoHalvesMovesAsAWhole)
+{
+    Bars().GetSystem(2)->GetStartBarline()->SetBarNumber(2); // behind a repeat in the middle of it
+    replies = {[](QWidget& window) {
+                   Find<QAbstractButton>(window, "radioButtonChangePitch").click();
+                   Find<QSpinBox>(window, "spinBoxNSteps").setValue(2);
+                   Find<QAbstractButton>(window, "radioButtonMeasure").click();
+                   Find<QSpinBox>(window, "spinBoxMeasureFrom").setValue(2);
+                   Find<QSpinBox>(window, "spinBoxMeasureThrough").setValue(2);
+               },
+               Press(QDialogButtonBox::Ok)};
+    const auto key = [&](int bar) { return Notes(bar, bar).back()->GetMidiKey(); };
+    const int wanted[] = {key(1) + 2, key(2) + 2, key(3)};
+    Run(commands::Transpose);
+    EXPECT_TRUE(key(1) == wanted[0] && key(2) == wanted[1] && key(3) == wanted[2]);
+}
+
 TEST_F(TransposeTest, TheNewKeyIsThatOfTheChosenPart)
 {
     Measure(1, 0).SetKeySignatureWithUndo(Edit(), 2, false);

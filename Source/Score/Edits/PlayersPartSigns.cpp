@@ -9,6 +9,7 @@
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/VoicesOfPlayer.h"
 #include "Score/Edits/WordsForAll.h"
+#include "Score/JumpWords.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/Movements.h"
 #include "Score/Layout/SignTable.h"
@@ -62,7 +63,8 @@ bool ConcernsAll(const CMeasureChunk& chunk)
         return true;
     case tags::Text: {
         const auto& text = static_cast<const CTextChunk&>(chunk);
-        return IsTitle(text) || IsTextForAll(text.GetTextData(), StandsAboveScore(text)) || NumbersMovement(text);
+        return IsTitle(text) || IsTextForAll(text.GetTextData(), StandsAboveScore(text)) || NumbersMovement(text) ||
+               FindWayBack(text) != CJumpChunk::None;
     }
     default:
         return false;

@@ -123,7 +123,7 @@ public:
         else if (cell.column() == AbbreviationColumn)
             RowOf(cell).abbreviation = text;
         else
-            RowOf(cell).programs[cell.column() - FirstVoiceColumn] = box->currentIndex();
+            dialog.SetProgram(cell.row() - dialog.firstRow, cell.column() - FirstVoiceColumn, box->currentIndex());
         dialog.choices.m_bApplyNames |= cell.column() < FirstVoiceColumn;
         dialog.choices.m_bApplyVoices |= cell.column() != AbbreviationColumn;
         dialog.TakeEdit();
@@ -265,6 +265,17 @@ bool CEMFSystemDlg::IsVoiceInUse(int row, int voice) const
 {
     const StaffLine* inLine = context.GetCurrentSystemLine().FindStaffLine(GetStaff(row));
     return IsSuper() ? GetStaff(row).HasVoice(voice) : inLine != nullptr && inLine->HasVoice(voice);
+}
+
+/// The line may not show all voices of the staff. Those that sounded alike still do.
+void CEMFSystemDlg::SetProgram(int row, int voice, int program)
+{
+    auto& programs = choices.rows[row].programs;
+    const int former = programs[voice];
+    for (int other = 0; other < CStaff::VoiceCount; ++other) {
+        if (other == voice || (programs[other] == former && !IsVoiceInUse(row, other)))
+            programs[other] = program;
+    }
 }
 
 /// Such a staff plays drums, whatever sound its voices have.

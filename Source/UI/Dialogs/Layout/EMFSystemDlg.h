@@ -47,6 +47,7 @@ private:
     bool CanEditNames() const { return IsSuper() || choices.scope >= StaffChoices::WholePart; }
     bool CanEditCell(int row, int column) const;
     bool IsVoiceInUse(int row, int voice) const;
+    void SetProgram(int row, int voice, int program);
     bool HasDrums(int row) const;
 
     void OnCurrentChanged() override;

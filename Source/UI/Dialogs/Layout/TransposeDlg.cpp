@@ -300,14 +300,17 @@ void CTransposeDlg::ReadControls()
 
 std::vector<CMeasure*> CTransposeDlg::CollectMeasures() const
 {
-    const auto indexOf = [&](const QSpinBox& number, int otherwise) {
-        const CSystem* bar = form->radioButtonMeasure->isChecked() ? manager.FindBarByNumber(number.value()) : nullptr;
-        return bar != nullptr ? bar->GetIndex() : otherwise;
+    const auto barOf = [&](const QSpinBox& number) {
+        return form->radioButtonMeasure->isChecked() ? manager.FindBarByNumber(number.value()) : nullptr;
     };
-    const int last = indexOf(*form->spinBoxMeasureThrough, manager.GetSystemCount() - 1);
+    const CSystem *from = barOf(*form->spinBoxMeasureFrom), *through = barOf(*form->spinBoxMeasureThrough);
+    while (through != nullptr && through->GetNextSystem() != nullptr &&
+           through->GetNextSystem()->GetBarNumber() == through->GetBarNumber()) // the other half of it, behind a repeat
+        through = through->GetNextSystem();
+    const int last = through != nullptr ? through->GetIndex() : manager.GetSystemCount() - 1;
     const int onlyStaff = form->comboBoxPart->currentIndex() - 1;
     std::vector<CMeasure*> chosen;
-    for (int bar = indexOf(*form->spinBoxMeasureFrom, 0); bar <= last; ++bar) {
+    for (int bar = from != nullptr ? from->GetIndex() : 0; bar <= last; ++bar) {
         for (const auto& measure : manager.GetSystem(bar)->GetMeasures())
             if (onlyStaff < 0 || measure->GetStaffIndex() == onlyStaff)
                 chosen.push_back(measure.get());
