@@ -77,6 +77,12 @@ constexpr Row ExpressionTable[] = {
     {"DC al Coda", Row::Jump, CJumpChunk::DaCapoAlCoda},
     {"DS al Fine", Row::Jump, CJumpChunk::DalSegnoAlFine},
     {"DC al Fine", Row::Jump, CJumpChunk::DaCapoAlFine},
+    {"Da Capo", Row::Jump, CJumpChunk::DaCapo},
+    {"Dal Segno", Row::Jump, CJumpChunk::DalSegno},
+    {"Da Capo al Coda", Row::Jump, CJumpChunk::DaCapoAlCoda},
+    {"Dal Segno al Coda", Row::Jump, CJumpChunk::DalSegnoAlCoda},
+    {"Da Capo al Fine", Row::Jump, CJumpChunk::DaCapoAlFine},
+    {"Dal Segno al Fine", Row::Jump, CJumpChunk::DalSegnoAlFine},
     {"tr", Row::Trill, 0, ExactCase},
     {"Tr", Row::Trill, 0, ExactCase},
     {"8va", Row::OctaveLine, CAll8ChunkData::OctaveUp, ExactCase},
@@ -90,6 +96,7 @@ constexpr Row ShortForms[] = {
     {"cres", Row::Crescendo, CCrescendoChunkData::Crescendo, AnyCase, "cres."},
     {"D.C.", Row::Jump, CJumpChunk::DaCapo},
     {"D.S.", Row::Jump, CJumpChunk::DalSegno},
+    {"Fin.", Row::Jump, CJumpChunk::Fine, ExactCase},
 };
 
 const Row* FindExpressionRow(CString text)

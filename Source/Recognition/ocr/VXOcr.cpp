@@ -7,6 +7,7 @@
 #include "Recognition/ocr/BlobLineFinder.h"
 #include "Recognition/ocr/ChordCompletion.h"
 #include "Recognition/ocr/CrossingBarlines.h"
+#include "Recognition/ocr/JumpInitials.h"
 #include "Recognition/ocr/NeuralOverlay.h"
 #include "Recognition/ocr/OcrLineAssembler.h"
 #include "Recognition/ocr/TesseractApi.h"
@@ -211,6 +212,7 @@ void CVXOcr::TakeNeuralSymbols(const std::vector<NeuralSymbols>& seen, const std
                      [](const auto& a, const auto& b) { return std::tie(a->x, a->y) < std::tie(b->x, b->y); });
     seenByUs = SymbolResults();
     MergeNeuralSymbols(SymbolResults(), textSymbols);
+    ReadJumpInitials(SymbolResults(), textSymbols);
     seenByNetworks = std::move(textSymbols);
 }
 

@@ -158,6 +158,11 @@ TEST(Expressions, AreKnownInSpiteOfAMisreadLetter)
     };
     for (const auto& [read, printed] : jumps)
         EXPECT_EQ(LookupExpression(read), LookupExpression(printed)) << read;
+    for (const auto& [written, shortened] : {std::pair("Da capo", "D.C."), std::pair("dal Segno", "D.S."),
+                                             std::pair("Da Capo al Fine.", "D.C. al Fine")}) {
+        ASSERT_NE(LookupExpression(written), nullptr) << written;
+        EXPECT_EQ(LookupExpression(written)->value, LookupExpression(shortened)->value) << written;
+    }
     for (const char* text : {"crest", "crescent", "cre", "Allegra", "large", "dc", "dc.", "Ds,", "fall", "ball"})
         EXPECT_EQ(LookupExpression(text), nullptr) << text;
 }
