@@ -115,9 +115,22 @@ private:
             StandsInSmallStaff(note.head))
             return;
         const int flags = CountFlags(note, staff);
-        if ((flags == 0 && (!LeadsToNote(note, staff) || IsQuarterRest(note.Box(), staff))) || IsOfAccidental(note))
+        if ((flags == 0 && (!LeadsToNote(note, staff) || IsQuarterRest(note.Box(), staff))) ||
+            IsDotAtAccidental(note) || IsOfAccidental(note))
             return;
         Take(note, flags == 0 || !HasSlash(note, staff.context), flags);
+    }
+
+    /// The dot of the note before it, which touches the sign of the next one.
+    bool IsDotAtAccidental(const SmallNote& note) const
+    {
+        const auto touchesDot = [&](const CLocNote& head) {
+            return head.HasAccidental() && head.accRect.Contains(note.stem.Center()) &&
+                   !head.accRect.Contains(note.head.Center());
+        };
+        return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+            return std::any_of(stem.notes.begin(), stem.notes.end(), touchesDot);
+        });
     }
 
     /// Whole notes are found later, and only then take the accidentals that stand before them. The lower strokes of a

@@ -837,15 +837,18 @@ TEST_F(NotePages, NaturalsOfTheFirstChordOfABarAreNeitherAKeyNorATime)
     EXPECT_EQ(found.NotesText(), expected.NotesText());
 }
 
-TEST_F(NotePages, TheTouchingHeadsOfAChordAreNoGraceNote)
+TEST_F(NotePages, HeadsOfAChordThatTouchAndADotAtASharpAreNoGraceNotes)
 {
-    const RecognizedScore page(CRecogList{{{"", {CRecogItem{TEST_DATA "/recognition/touching-thirds.tif"}}}}});
-    int mainNotes = 0, graceNotes = 0;
-    for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
-        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
-            ++(event->IsGrace() ? graceNotes : mainNotes);
-    EXPECT_GE(mainNotes, 5);
-    EXPECT_EQ(graceNotes, 0);
+    for (const auto& [name, least] : {std::pair("touching-thirds", 5), std::pair("dot-at-sharp", 9)}) {
+        const RecognizedScore page(
+            CRecogList{{{"", {CRecogItem{TEST_DATA "/recognition/" + std::string(name) + ".tif"}}}}});
+        int mainNotes = 0, graceNotes = 0;
+        for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                ++(event->IsGrace() ? graceNotes : mainNotes);
+        EXPECT_GE(mainNotes, least) << name;
+        EXPECT_EQ(graceNotes, 0) << name;
+    }
 }
 
 TEST_F(NotePages, LyricsGiveTheNotesNoMarks)
