@@ -266,18 +266,23 @@ XYWHRect TrillTest::FindR(const XYWHRect& t, int space, Borders borders) const
     return standsBeside ? r : XYWHRect();
 }
 
-/// A word was read there, and has nearly as much ink on both sides.
+/// A word was read there, and has nearly as much ink on both sides. A staccato beside a finger looks like the knob of
+/// the r, but nobody is sure of a digit where a trill is.
 bool TrillTest::StandsWithinWord(const XYWHRect& box) const
 {
     const auto ink = [&](int shift) {
         return set.Image().BlackPerMille({box.x + shift, box.y, box.width, box.height});
     };
-    const auto covers = [&](const SymbolResult& word) {
-        return PerMille(RectIntersectionArea(RectToXYWH(word.rect), box), box.Area()) >= LeastCoverByWord;
+    const bool isAmongLetters = 4 * std::min(ink(-box.width), ink(box.width)) >= 3 * ink(0);
+    const auto isSureDigit = [](const SymbolResult& word) {
+        return std::isdigit(uint8_t(word.Recognized[0])) != 0 && word.SureLetters.FindAnyOf("!") == 0;
+    };
+    const auto isThere = [&](const SymbolResult& word) {
+        return PerMille(RectIntersectionArea(RectToXYWH(word.rect), box), box.Area()) >= LeastCoverByWord &&
+               (isAmongLetters || isSureDigit(word));
     };
     return std::any_of(set.TextLines().begin(), set.TextLines().end(),
-                       [&](const LineResult& line) { return std::any_of(line.begin(), line.end(), covers); }) &&
-           4 * std::min(ink(-box.width), ink(box.width)) >= 3 * ink(0);
+                       [&](const LineResult& line) { return std::any_of(line.begin(), line.end(), isThere); });
 }
 
 /// The t is the heavier letter, although a thin flourish may stand before it. Farthest left reaches its crossbar, but

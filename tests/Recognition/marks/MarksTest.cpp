@@ -219,6 +219,29 @@ TEST(Marks, ATrillIsNoDynamicWhateverItsLettersLookLike)
     EXPECT_EQ(dynamics, 0);
 }
 
+/// A staccato beside it looks like the knob of the r.
+TEST(Marks, WhereADigitWasReadForSureIsNoTrill)
+{
+    std::map<std::string, int> trills;
+    RunPage(TestPage("trills"), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) {
+        const CLocMgrSet& page = recognizer.Symbols();
+        trills.clear(); // by the pass before
+        for (const char* sure : {"! ", "  "})
+            for (int i = 0; i < page.trills.GetCount(); ++i) {
+                StaffTable staves = recognizer.Staves();
+                CLocMgrSet set(recognizer.Image(), staves);
+                set.SetUpStaffGeometry();
+                set.engine = page.engine;
+                SymbolResult finger = Word(page.trills.GetAt(i).rect, "5.");
+                finger.SureLetters = sure;
+                ReadingOcr text({{finger}});
+                set.textEngine = &text;
+                trills[sure] += !TrillTest(set).Run(RectToXYWH(finger.rect)).IsEmpty();
+            }
+    });
+    EXPECT_EQ(trills, (std::map<std::string, int>{{"! ", 0}, {"  ", 7}}));
+}
+
 std::vector<CRect> TrillsOn(ToolkitImage page)
 {
     std::vector<CRect> found;
