@@ -159,6 +159,7 @@ bool CRecogManager::Run(CMultithreadProgressDlg& progress)
     for (const auto& part : target.GetParts()) {
         std::vector<CStaff*> staves;
         for (const auto& staff : part->GetSystemManager().GetStaves()) {
+            ContinueVerses(*staff);
             CorrectLyrics(*staff, dictionary);
             staves.push_back(staff.get());
         }

@@ -152,7 +152,56 @@ const SungWord* FindSameWord(const SungWord& word, const std::vector<const SungW
     return same;
 }
 
+/// How far a verse has come.
+struct EndOfVerse
+{
+    void Append(const LyricSyllable& syllable, int event)
+    {
+        word = (goesOn ? word : CString()) + syllable.text;
+        goesOn = syllable.separator == LyricSyllable::Hyphen;
+        last = event;
+    }
+
+    bool GoesOnWith(const CString& syllable) const
+    {
+        CString whole = word + syllable;
+        ReplaceOcrMarks(whole, false);
+        return goesOn && IsSmallLetter(syllable[0]) &&
+               IsInAnyWordList(std::string(WithoutPunctuation(std::string_view(whole))));
+    }
+
+    CString word;        ///< the last one, as far as it was read
+    bool goesOn = false; ///< behind that
+    int last = -1;       ///< the event of its last syllable
+};
+
 } // namespace
+
+void ContinueVerses(CStaff& staff)
+{
+    std::vector<EndOfVerse> ends;
+    int event = 0;
+    size_t singing = 0; // who has the words that stand alone
+    for (const CMeasure* measure : staff.GetMeasures())
+        for (CVerticalEventChunk* note : measure->CollectVerticalEvents()) {
+            ++event;
+            const auto hasWords = [&](size_t verse) { return CountLetters(note->GetLyric(int(verse)).text) > 0; };
+            ends.resize(std::max({ends.size(), note->GetLyrics().size(), size_t(1)}));
+            for (size_t verse = 1; verse < ends.size(); ++verse)
+                if (hasWords(verse))
+                    singing = 0;
+                else if (hasWords(0) && !ends[0].goesOn && ends[verse].last > ends[0].last &&
+                         ends[verse].GoesOnWith(note->GetLyric(0).text))
+                    singing = verse;
+            if (singing > 0 && !note->GetLyric(0).IsEmpty()) {
+                note->SetLyric(int(singing), note->GetLyric(0));
+                note->SetLyric(0, {});
+            }
+            for (size_t verse = 0; verse < ends.size(); ++verse)
+                if (hasWords(verse))
+                    ends[verse].Append(note->GetLyric(int(verse)), event);
+        }
+}
 
 void CompareLyrics(const std::vector<CStaff*>& staves, const OcrWordCorrector& dictionary)
 {

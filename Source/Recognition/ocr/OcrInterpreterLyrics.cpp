@@ -10,6 +10,7 @@
 #include "Recognition/ocr/LyricPlacement.h"
 #include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/OcrWordCorrector.h"
 #include "Recognition/ocr/Phrase.h"
 #include "Recognition/ocr/VerseContinuation.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -58,6 +59,13 @@ bool AreAllHeld(const SymbolList& pieces)
         if (CountLetters(pieces[i].Recognized) > 0 && (i + 1 == pieces.size() || pieces[i + 1].Recognized != "_"))
             return false;
     return true;
+}
+
+/// With the rest of a word, as the "den." of "scheiden." overleaf.
+bool EndsSentence(const LineResult& words)
+{
+    const CString &first = words.front().Recognized, &last = words.back().Recognized;
+    return IsSmallLetter(first[0]) && last.GetLength() > 1 && last.Right(1).FindAnyOf(".!?") == 0;
 }
 
 /// Among lyrics, "fine" is a word like others, but not "Fine".
@@ -136,7 +144,8 @@ void COcrInterpreter::FindVerseRows(const std::vector<Line>& lines)
 bool COcrInterpreter::IsLastOfSong(const Line& line, int gapAbove)
 {
     if (gapAbove > FarthestNextVerse * builder.CursorStaff(OnLinesStaff).rect.Height() ||
-        IsNearerToStaffBelow(line, gapAbove) || IsItalicLine(line.words) || ReadsLikeDirections(line.words))
+        (IsNearerToStaffBelow(line, gapAbove) && !EndsSentence(line.words)) || IsItalicLine(line.words) ||
+        ReadsLikeDirections(line.words))
         return false;
     const SymbolList pieces = PiecesOf(line);
     const auto isExpression = [](const SymbolResult& word) { return LookupExpression(word.Recognized) != nullptr; };
@@ -408,7 +417,8 @@ bool COcrInterpreter::IsShortVerse(const Line& line)
         phrase.Add(word);
     const bool isHeldWhileOthersSing = !verseRows.IsEmpty() && AreAllHeld(pieces), isOfChoir = HasWordsOfOthers(line);
     return (isHeldWhileOthersSing || isOfChoir || verseRows.HasRowNear(VerseLineOf(line), RowTolerance())) &&
-           (isOfChoir || !StandsAboveNextStaff(line) || CountSingable(pieces) >= FewestSyllablesOfSong) &&
+           (isOfChoir || !StandsAboveNextStaff(line) || EndsSentence(line.words) ||
+            CountSingable(pieces) >= FewestSyllablesOfSong) &&
            !StandsBelowAllVerses(line) && !IsDirection(phrase.text) && !ReadsLikeDirections(line.words) &&
            !HasTypeOfDirection(line) && (CountSingable(pieces) > 0 || IsUpbeatOfLowerVerse(line)) &&
            StandBelowNotes(builder, OnLinesStaff, pieces);

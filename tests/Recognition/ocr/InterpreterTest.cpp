@@ -637,6 +637,13 @@ TEST_F(InterpreterOfChoir, AVerseWithoutHyphensIsSungToTheStaffAboveIt)
     EXPECT_THAT(score.texts, IsEmpty());
 }
 
+TEST_F(InterpreterOfChoir, TheLastSyllableOfALowerVerseMayBeNearerToThePiano)
+{
+    table[1].marginShapeLinks = StaffLink::Below;
+    Print(390, "| den.");
+    EXPECT_THAT(Interpret().verses, ElementsAre("1: . den. . . |"));
+}
+
 /// Two systems of such staves.
 class InterpreterOfHymn : public Interpreter
 {
@@ -1083,6 +1090,33 @@ TEST_F(Interpreter, AMisreadWordIsWhatTheOthersSingThere)
 
     EXPECT_THAT(WordListing::Of(document.GetScore()).verses, ElementsAre("1: The light has fol- | lowed us home Sing",
                                                                          "2: The light has fol- | lowed us home Song"));
+}
+
+TEST_F(InterpreterOfHymn, WordsAloneOnTheirPageGoOnWithTheVerseThatBrokeOff)
+{
+    Interpret();
+    CStaff& staff = *document.GetScore().GetParts()[0]->GetSystemManager().GetStaff(0);
+    const auto sing = [&](int bar, size_t note, int verse, const CString& text, char separator) {
+        staff.GetMeasure(bar)->CollectVerticalEvents().at(note)->SetLyric(verse, {text, separator});
+    };
+    const std::pair<const char*, const char*> cases[] = {
+        {"den.", "1: . hin. . . | | | / 1: . . . schei- | | den. und . . |"},
+        {"Wald.", "1: . hin. . . | | Wald. und . . | / 1: . . . schei- | | |"},
+        {"hin.", "1: . hin. . . | | hin. und . . | / 1: . . . schei- | | |"},
+    };
+    for (const auto& [next, verses] : cases) {
+        sing(0, 1, 0, "hin.", LyricSyllable::EndOfWord);
+        sing(0, 3, 1, "schei", LyricSyllable::Hyphen);
+        for (const int verse : {0, 1})
+            for (const size_t note : {0, 1})
+                sing(2, note, verse, "", LyricSyllable::EndOfWord);
+        sing(2, 0, 0, next, LyricSyllable::EndOfWord);
+        sing(2, 1, 0, "und", LyricSyllable::EndOfWord);
+        ContinueVerses(staff);
+        const std::vector<std::string> found = WordListing::Of(document.GetScore()).verses;
+        ASSERT_EQ(found.size(), 2U);
+        EXPECT_EQ(found[0] + " / " + found[1], verses);
+    }
 }
 
 TEST_F(InterpreterOfHymn, AWordThatIsBrokenOffTakesNoneFromBehindASilentBar)
