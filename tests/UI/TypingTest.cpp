@@ -277,6 +277,26 @@ TEST_F(TypingTest, AVerseThatMovesUpIntoAnEmptyRowKeepsItsWords)
     }
 }
 
+TEST_F(TypingTest, InALineWithoutWordsAClickGoesOnWithTheVerseThatBrokeOff)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:48 | 1:48 | 1:48 | 1:48 | 1:48");
+    CVerticalEventChunk &last = Event(1, 2, 0), &first = Event(1, 3, 0);
+    Event(1, 1, 0).SetLyricTextWithUndo(Edit(), 0, "den.", LyricSyllable::EndOfWord);
+    for (const auto& [separator, verse] : {std::pair(LyricSyllable::Hyphen, 1), {LyricSyllable::EndOfWord, 0}}) {
+        last.SetLyricTextWithUndo(Edit(), 1, "schei", separator);
+        first.SetLyricTextWithUndo(Edit(), 0, "", LyricSyllable::EndOfWord);
+        first.SetLyricTextWithUndo(Edit(), 1, "", LyricSyllable::EndOfWord);
+        ShowScore();
+        ASSERT_NE(&LineOf(1, 2), &LineOf(1, 3));
+        Choose({PaletteLyric});
+        ClickAt(PointOf(*first.CollectNotes().front()));
+        Type("den");
+        PressKey(Qt::Key_Escape);
+        EXPECT_EQ(first.GetLyric(verse).text.ToStdString(), "den");
+        EXPECT_TRUE(first.GetLyric(1 - verse).IsEmpty());
+    }
+}
+
 TEST_F(TypingTest, BehindTheLastNoteTheKeysStillKnowTheVerse)
 {
     const CVerticalEventChunk& last = Event(0, 2, 1);

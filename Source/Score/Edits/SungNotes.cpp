@@ -296,6 +296,19 @@ CVerticalEventChunk* FindStartOfNextVerse(CVerticalEventChunk& event, int voice,
     return goesOn && start->GetLyric(verse).IsEmpty() ? nullptr : start;
 }
 
+int FindUnfinishedVerse(const CVerticalEventChunk& event)
+{
+    for (const CVerticalEventChunk* last = Neighbour(event, false); last != nullptr; last = Neighbour(*last, false)) {
+        const std::vector<LyricSyllable>& lyrics = last->GetLyrics();
+        const auto word = std::find_if(lyrics.begin(), lyrics.end(), [](const LyricSyllable& syllable) {
+            return !syllable.IsEmpty() && !syllable.IsHeldOn();
+        });
+        if (word != lyrics.end())
+            return word->separator == LyricSyllable::Hyphen ? int(word - lyrics.begin()) : 0;
+    }
+    return 0;
+}
+
 int FindVoiceAt(const CVerticalEventChunk& event, int32_t notePosition)
 {
     int first = CDurationChunk::NoVoice;

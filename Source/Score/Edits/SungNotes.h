@@ -27,6 +27,9 @@ std::vector<CVerticalEventChunk*> CollectHeldNotes(const CVerticalEventChunk& ev
 /// which the next verse begins: where the present one began, or where the next one has no words yet. Otherwise null.
 CVerticalEventChunk* FindStartOfNextVerse(CVerticalEventChunk& event, int voice, int verse);
 
+/// Returns the verse that sang alone before the event and broke off within a word; 0 when there is none.
+int FindUnfinishedVerse(const CVerticalEventChunk& event);
+
 /// Returns the voice of the note that lies at this note position. Beside the notes it is the first voice.
 int FindVoiceAt(const CVerticalEventChunk& event, int32_t notePosition);
 

@@ -135,7 +135,7 @@ int ScoreTyping::FindVerseToType(const CVerticalEventChunk& event, const ViewPos
     const StaffLine* line = FindStaffLineOf(*event.GetMeasure());
     const int verses = line == nullptr ? 0 : line->MaxLyricLineCount();
     if (verses == 0)
-        return 0;
+        return FindUnfinishedVerse(event);
     ScoreDrawContext& drawContext = context.GetDrawContext();
     const SavedPlace saved(drawContext);
     line->MakeCurrent(drawContext);
