@@ -1180,6 +1180,25 @@ TEST_F(PagesOfPaper, ATitleGetsRoomUnderTheLineThatANewVerseSendsToItsPage)
               FindPlacedTexts(Line(3).FirstStaff(), IsAnyText).front().box.bottom);
 }
 
+TEST_F(PagesOfPaper, TellQuestionsRightBelowTheWordsOfASongFromThoseForItsSingers)
+{
+    BuildPart(1, 4, 12000);
+    for (int bar = 0; bar < 4; ++bar)
+        AddNote(Measure(0, bar), 4000, duration::Whole, 4).SetLyricTextWithUndo(building, 0, "la", ' ');
+    CTextChunk& text = AddChunk<CTextChunk>(Measure(0, 1), 0);
+    text.SetPitch(HeightAt(-12));
+    const std::pair<const char*, bool> texts[] = {{"1. In which key is it?", true},
+                                                  {"Words by a monk of the abbey", true},
+                                                  {"poco a poco cresc.", false},
+                                                  {"D.C. al Fine", false},
+                                                  {"Solo", false}};
+    for (const auto& [words, isRemark] : texts) {
+        text.SetTextData(TextData(words, 0));
+        Paginate();
+        EXPECT_EQ(HasVersesBelow(*Part().CollectLines().back()), isRemark) << words;
+    }
+}
+
 TEST_F(PagesOfPaper, HaveFurtherVersesBelowTheLastLineWhateverBarsThatHas)
 {
     BuildPart(1, 8, 12000);

@@ -1751,13 +1751,23 @@ static std::vector<const SystemLine*> FindLastLinesOfSongs(const CPart& part)
     return last;
 }
 
+/// Returns whether it has several words and begins as a sentence does. Words for players hardly ever do, but for those
+/// that tell where the music goes back.
+static bool IsSentence(const TextData& text)
+{
+    const QString words = text.OnOneLine().ToQString().trimmed();
+    return words.count(u' ') >= 2 && (words.front().isUpper() || words.front().isDigit()) && !LeadsBackOrEnds(text) &&
+           !IsTextForAll(text, false);
+}
+
 /// Further verses of a song stand below all that is sung in its last line. So do remarks, or questions for pupils, but
 /// a single line right below the notes rather belongs to these.
 static bool IsVerseBelow(const PlacedText& placed, int32_t endOfWords, const StaffLine& staffLine)
 {
     constexpr int FarFromNotes = 6; // staff spaces
-    const bool isLong = placed.text->GetTextData().lines.size() > 1;
-    const int32_t top = endOfWords + (isLong ? 0 : FarFromNotes * staffLine.GetStaffSpace());
+    const TextData& words = placed.text->GetTextData();
+    const bool standsRightBelow = words.lines.size() > 1 || (staffLine.MaxLyricLineCount() > 0 && IsSentence(words));
+    const int32_t top = endOfWords + (standsRightBelow ? 0 : FarFromNotes * staffLine.GetStaffSpace());
     return placed.box.top >= top && !BelongsToPage(*placed.text);
 }
 
