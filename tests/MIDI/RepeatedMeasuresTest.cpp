@@ -134,6 +134,33 @@ TEST_F(RepeatedMeasuresTest, KeepTheirNotesWhenTheirModelGoes)
     }
 }
 
+TEST_F(RepeatedMeasuresTest, GiveWayToPastedMusicAndThoseBehindItKeepTheirNotes)
+{
+    const std::string groove = Groove, added = " | 1:72 | 1:74";
+    Write({groove + " | % | % | % | %" + added});
+    const std::string before = List(0);
+    for (const bool wholeMeasures : {true, false}) {
+        ScoreClipboard clipboard;
+        Select(5, 6);
+        if (!wholeMeasures) {
+            Select(-1, -1);
+            for (const int bar : {5, 6})
+                Measure(0, bar).CollectVerticalEvents().front()->GetVoiceChunk(0)->Select();
+        }
+        clipboard.CopySelection(Manager().GetPart(), true, true);
+        Manager().GetPart().DeselectAll();
+        CheckStep([&] {
+            if (wholeMeasures)
+                clipboard.PasteMeasures(Measure(0, 1), edit, false);
+            else
+                clipboard.Paste(Measure(0, 1), 0, edit, false);
+        });
+        EXPECT_EQ(List(0), groove + added + " | " + groove + " | %" + added) << wholeMeasures;
+        history.Undo();
+        ASSERT_EQ(List(0), before);
+    }
+}
+
 TEST_F(RepeatedMeasuresTest, SoundNoLongerThanTheirOwnMetre)
 {
     Write({"4:60 4:62 4:64 4:65 | % | 1:72"});

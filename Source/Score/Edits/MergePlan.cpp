@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Edits/PasteContext.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -512,6 +513,11 @@ std::pair<MeasurePosition, MeasurePosition> MergePlan::GetStretch() const
 
 void MergePlan::MakeRoom(CEditTransaction& transaction) const
 {
+    for (auto target = targets.rbegin(); target != targets.rend();
+         ++target) { // What stands behind them keeps its sound.
+        if ((*target)->measure.RepeatsLast())
+            DeleteRepeatSign(transaction, (*target)->measure);
+    }
     for (const auto& target : targets)
         target->MakeRoom(transaction);
 }

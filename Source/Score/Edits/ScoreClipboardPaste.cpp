@@ -471,6 +471,19 @@ int CountBarsWithNotes(const CPart& copy, const PasteContext& context, const CMe
     }
 }
 
+/// Music that comes into measures which repeat others replaces their signs. The last one goes first: so only what
+/// stands behind them all is written out, and none of them gets notes that it has only repeated.
+void DropRepeatSigns(CEditTransaction& transaction, const CStaff& source, const CMeasure& first, int32_t offset)
+{
+    const auto& copied = source.GetMeasures();
+    for (auto measure = copied.rbegin(); measure != copied.rend(); ++measure) {
+        const int index = first.GetIndex() + offset / MeasureWidth + (*measure)->GetIndex();
+        CMeasure* target = first.GetStaff().GetMeasure(index);
+        if (target != nullptr && target->RepeatsLast() && (*measure)->CountVerticalEvents() > 0)
+            DeleteRepeatSign(transaction, *target);
+    }
+}
+
 /// Pastes each measure into one of the target's. Replacing empties so many of those.
 void PasteMeasuresInto(CEditTransaction& transaction, const CStaff& source, CMeasure& first, int32_t offset,
                        int clearedMeasures, PasteContext& context)
@@ -478,6 +491,7 @@ void PasteMeasuresInto(CEditTransaction& transaction, const CStaff& source, CMea
     const ScoreUpdates::Pause pause(first.FindScore());
     if (context.options.replaceContent)
         ClearMeasures(transaction, first, clearedMeasures);
+    DropRepeatSigns(transaction, source, first, offset);
     for (CMeasure* measure : source.GetMeasures())
         measure->PasteInto(transaction, first, offset + measure->GetIndex() * MeasureWidth, context);
     source.PasteSpannersInto(transaction, first.GetStaff(), context);
