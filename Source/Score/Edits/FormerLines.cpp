@@ -255,6 +255,7 @@ std::vector<FormerLines::Passage> FormerLines::FindChanged(CEditTransaction& tra
                                                            const std::vector<CSystem*>& edited,
                                                            const CSystem* tooWide) const
 {
+    constexpr double LittleFuller = 1.04; // Notes that stand that much closer are seen less than other lines.
     const BarsOfLines now = FindBarsNow();
     const bool haveSameBars = HaveSameBars(); // With others they are not where they were, and tell nothing of the room.
     const auto isEdited = [&](const CSystem* bar) {
@@ -270,7 +271,8 @@ std::vector<FormerLines::Passage> FormerLines::FindChanged(CEditTransaction& tra
                                      WidthOf(bars) > part.FindLineToFill(bars.front()->GetIndex()).width;
             if (!hasLostRoom && !exceedsLine && std::none_of(bars.begin(), bars.end(), isEdited))
                 continue;
-            if (CountBarsThatFit(transaction, bars, part.pageSetup.GetPageFormat(0)) == bars.size()) {
+            if (CountBarsThatFit(transaction, bars, part.pageSetup.GetPageFormat(0), haveSameBars ? LittleFuller : 1) ==
+                bars.size()) {
                 const bool haveRoom = !exceedsLine && std::all_of(bars.begin(), bars.end(), &HasRoomForMusic);
                 if (hasLostRoom || !haveRoom)
                     passages.push_back({bars, 1, haveRoom ? Passage::AreKept : Passage::ShareLine});

@@ -110,11 +110,12 @@ void FillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, 
     former.MakeUndoable(transaction);
 }
 
-size_t CountBarsThatFit(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
+size_t CountBarsThatFit(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
+                        double mostFullness)
 {
     const LineFiller filler(transaction, bars, page);
     size_t count = bars.size();
-    while (count > 1 && filler.FindFullness({count}) > 1)
+    while (count > 1 && filler.FindFullness({count}) > mostFullness)
         --count;
     return count;
 }

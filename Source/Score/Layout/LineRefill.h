@@ -38,8 +38,10 @@ double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<C
 void RefillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, int64_t width);
 /// Gives bars that stay on one line the widths that their music needs. Where these are too much the staves get smaller.
 void FillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page);
-/// Returns how many of the bars, but at least one, fit on a line when their notes stand as near as they may.
-size_t CountBarsThatFit(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page);
+/// Returns how many of the bars, but at least one, fit on a line when their notes stand as near as they may. The line
+/// may be so many times as full.
+size_t CountBarsThatFit(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
+                        double mostFullness = 1);
 
 enum class LineOfEditedBar
 {
