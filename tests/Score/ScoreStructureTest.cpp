@@ -1432,26 +1432,64 @@ TEST_F(ScoreStructure, ALongTitleOfALaterPieceStandsClearOfItsComposer)
     EXPECT_LE(title.bottom, composer.top + Rounding);
 }
 
-TEST_F(ScoreStructure, ANameAboveTheTitleOfALaterPieceStaysThere)
+TEST_F(ScoreStructure, NamesAboveTheTitlesOfABookStayThereWhenItsPiecesChangePlaces)
 {
     AddTunes();
-    CPart& song = *sources[1]->GetScore().GetParts().front();
-    song.Relayout();
-    const StaffLine& staff = *song.CollectLines().front()->FirstStaff();
-    const int32_t aboveStaff =
-        staff.GetSystemLine().GetStaffLineY(staff) - song.FirstPage()->GetFormat().topMargin + 2 * UnitsPerMillimetre;
-    CTextChunk& name = *CTextChunk::Insert(sources[1]->GetTransaction(), staff.FirstMeasure(), 0);
-    name.SetTextData(TextData("Anna Weber", 0));
-    name.SetPitch(HeightAt(8 + 2 * aboveStaff / staff.GetStaffSpace()));
+    for (const auto& source : sources) {
+        CScore& score = source->GetScore();
+        score.composer = "Bert " + score.title;
+        CPart& song = *score.GetParts().front();
+        song.showComposer = true;
+        song.Relayout();
+        const StaffLine& staff = *song.CollectLines().front()->FirstStaff();
+        const int32_t aboveStaff = staff.GetSystemLine().GetStaffLineY(staff) -
+                                   song.FirstPage()->GetFormat().topMargin + 2 * UnitsPerMillimetre;
+        CTextChunk& name = *CTextChunk::Insert(source->GetTransaction(), *staff.GetMeasures().back(), 0);
+        name.SetTextData(TextData("Anna " + score.title, 0));
+        name.SetPitch(HeightAt(8 + 2 * aboveStaff / staff.GetStaffSpace()));
+    }
     Read();
     JoinAll();
-    const SystemLine& line = *Build().GetPart().CollectLines().at(1);
-    std::map<std::string, CRect> boxes;
-    for (const PlacedText& placed : FindPlacedTexts(FindStaffOfHead(line), IsAnyText))
-        boxes[placed.text->GetTextData().OnOneLine().ToStdString()] = placed.box;
-    ASSERT_EQ(boxes.size(), 2U);
-    EXPECT_LE(boxes["Anna Weber"].bottom, boxes["Bourree"].top);
-    EXPECT_GE(boxes["Anna Weber"].top, line.GetContentTop());
+    const CSystemManager& bars = Build();
+    CPart& part = bars.GetPart();
+    const auto checkHeads = [&] {
+        part.Relayout();
+        for (int bar = 0; bar < bars.GetSystemCount(); bar += LengthOfTune) {
+            const SystemLine& line = *part.FindSystemLineOfBar(*bars.GetSystem(bar));
+            std::map<std::string, int32_t> tops;
+            std::string names;
+            for (const PlacedText& placed : FindPlacedTexts(FindStaffOfHead(line), IsAnyText)) {
+                const std::string words = placed.text->GetTextData().OnOneLine().ToStdString();
+                const bool isTitle = words.find(' ') == std::string::npos;
+                tops[isTitle ? "title" : words.substr(0, 4)] = placed.box.top;
+                names += isTitle ? "" : words + " ";
+            }
+            if (bar == 0) { // The page prints the others.
+                tops["title"] = line.GetPage().GetFormat().topMargin + ScorePage::TitleHeight / 2;
+                tops["Bert"] = INT32_MAX;
+                EXPECT_EQ(part.GetScore()->composer, "Bert " + part.GetScore()->title);
+            }
+            EXPECT_LT(tops["Anna"], tops["title"]) << names;
+            EXPECT_LT(tops["title"], tops["Bert"]) << names;
+        }
+    };
+    checkHeads();
+    CEditTransaction& edit = built[0].document->GetTransaction();
+    const EditLevel step(edit, undo::Properties);
+    for (const int to : {2 * LengthOfTune, LengthOfTune, 0}) {
+        const int from = to == 0 ? LengthOfTune : 0;
+        for (int bar = from; bar < from + LengthOfTune; ++bar)
+            bars.GetSystem(bar)->GetMeasure(0)->SelectMeasure();
+        ScoreClipboard clipboard;
+        clipboard.CopySelection(part, true, true);
+        part.DeleteSelection(edit);
+        clipboard.SetShowPasteDialog(false);
+        clipboard.SetRespacing(true);
+        clipboard.options.insertBars = true;
+        clipboard.PasteBars(part, to, edit, false, {});
+        SCOPED_TRACE(to);
+        checkHeads();
+    }
 }
 
 TEST_F(ScoreStructure, APieceThatIsMovedInItsBookStaysAsLargeAndWhole)

@@ -163,12 +163,22 @@ static CRect FindBoxOfComposer(const CPart& part)
             size};
 }
 
-/// Returns how high the first page prints the title.
-static int32_t FindMiddleOfTitle(const CPart& part)
+/// As the first page prints the title.
+static CRect FindBoxOfTitle(const CPart& part)
 {
     const ScorePage& page = *part.FirstPage();
+    const PageFormat& format = page.GetFormat();
     const CSize size = FindSize({part.GetScore()->title, CETextStyleMgr::TitleStyle}, *part.GetScore());
-    return page.GetFormat().topMargin + part.titleOffset + page.GetTitleHeight() - size.cy / 2;
+    return {CPoint((format.width - size.cx) / 2, format.topMargin + part.titleOffset + page.GetTitleHeight() - size.cy),
+            size};
+}
+
+/// As a pupil's name does, or the number of a song.
+static bool StandsAbove(const CRect& box, const CRect& title) { return box.bottom <= (title.top + title.bottom) / 2; }
+
+static bool StandsAboveTitleOfPage(const CRect& box, const CPart& part)
+{
+    return part.FirstPage()->GetTitleHeight() > 0 && StandsAbove(box, FindBoxOfTitle(part));
 }
 
 /// Returns how far a text under the title must rise, with the title, to keep off the names in the line below it.
@@ -194,6 +204,15 @@ void AddToFoot(CEditTransaction& transaction, const ScorePage& page, const std::
     }
 }
 
+static void AddAboveTitle(CEditTransaction& transaction, const CPart& part, const FirstPageText& text)
+{
+    const ScorePage& page = *part.FirstPage();
+    const CSize size = FindSize(text.text, *part.GetScore());
+    PutText(
+        transaction, *FindStaffOfHead(page), text.text,
+        {FindLeft(page.GetFormat(), text.across, size.cx), std::max(FindBoxOfTitle(part).top - size.cy, Unprinted)});
+}
+
 void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vector<FirstPageText>& texts)
 {
     const ScorePage& page = *part.FirstPage();
@@ -202,7 +221,9 @@ void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vecto
     std::vector<FirstPageText> head;
     std::vector<TextData> foot;
     for (const FirstPageText& text : texts) {
-        if (text.place == FirstPageText::Foot)
+        if (text.place == FirstPageText::AboveTitle)
+            AddAboveTitle(transaction, part, text);
+        else if (text.place == FirstPageText::Foot)
             foot.push_back(text.text);
         else
             head.push_back(text);
@@ -241,6 +262,18 @@ void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vecto
     }
 }
 
+static PlaceInWidth FindPlaceInWidth(const CRect& box, const PageFormat& format)
+{
+    constexpr int NearMiddle = 20; // a share of the width
+    const int32_t fromLeft = box.left - format.leftMargin;
+    const int32_t fromRight = format.width - format.rightMargin - box.right;
+    const int32_t fromMiddle = (fromLeft - fromRight) / 2;
+    if (std::abs(fromMiddle) < format.width / NearMiddle)
+        return {PlaceInWidth::Middle, fromMiddle};
+    return fromLeft < fromRight ? PlaceInWidth{PlaceInWidth::Left, fromLeft}
+                                : PlaceInWidth{PlaceInWidth::Right, -fromRight};
+}
+
 std::vector<FirstPageText> GiveFirstPageTo(CEditTransaction& transaction, CPart& part, CSystem& nextPiece)
 {
     for (const PlacedText& former : FindHead(*part.FirstPage()))
@@ -258,18 +291,28 @@ std::vector<FirstPageText> GiveFirstPageTo(CEditTransaction& transaction, CPart&
             return GetPitchOfLines(*a.text, a.text->GetTextData().styleIndex) <
                    GetPitchOfLines(*b.text, b.text->GetTextData().styleIndex);
         });
+    const auto isWrittenAsComposer = [](const PlacedText& placed) {
+        return placed.text->GetTextData().styleIndex == CETextStyleMgr::ComposerStyle;
+    };
+    const bool namesComposer = std::any_of(headings.begin(), headings.end(), isWrittenAsComposer);
     for (const PlacedText& placed : headings) {
         const TextData text = placed.text->GetTextData();
         const bool isInMiddle = StandsInMiddle(placed.box, line.GetPage());
+        const bool mayBeComposer = isWrittenAsComposer(placed) || !namesComposer;
         if (placed.text == largest->text && (isInMiddle || text.styleIndex == CETextStyleMgr::TitleStyle))
             title = text.OnOneLine();
-        else if (composer.IsEmpty() && !isInMiddle && placed.box.left > format.width / 2)
+        else if (StandsAbove(placed.box, largest->box))
+            others.push_back({text, FirstPageText::AboveTitle, FindPlaceInWidth(placed.box, format)});
+        else if (composer.IsEmpty() && mayBeComposer && !isInMiddle && placed.box.left > format.width / 2)
             composer = text.OnOneLine();
         else
             others.push_back({text, isInMiddle ? FirstPageText::UnderTitle : FirstPageText::BesideComposer});
         placed.text->DeleteWithUndo(transaction);
     }
-    part.SetParamWithUndo(transaction, CPart::ShowComposer, !composer.IsEmpty() || !others.empty());
+    const bool hasNames = std::any_of(others.begin(), others.end(), [](const FirstPageText& text) {
+        return text.place != FirstPageText::AboveTitle; // There they have the margin.
+    });
+    part.SetParamWithUndo(transaction, CPart::ShowComposer, !composer.IsEmpty() || hasNames);
     transaction.Run<COpScoreTitleComposer>(*part.GetScore(), std::pair(title, composer));
     if (const CSystem* next = nextPiece.GetNextSystem()) { // It has no title to make room for.
         CMeasure& first = staffLine.FirstMeasure();
@@ -366,18 +409,6 @@ static int32_t FindReachOfMusic(const StaffLine& staffLine, int32_t left, int32_
     return static_cast<int32_t>(reach * staffLine.GetStaffSpace() / Steps(2));
 }
 
-static PlaceInWidth FindPlaceInWidth(const CRect& box, const PageFormat& format)
-{
-    constexpr int NearMiddle = 20; // a share of the width
-    const int32_t fromLeft = box.left - format.leftMargin;
-    const int32_t fromRight = format.width - format.rightMargin - box.right;
-    const int32_t fromMiddle = (fromLeft - fromRight) / 2;
-    if (std::abs(fromMiddle) < format.width / NearMiddle)
-        return {PlaceInWidth::Middle, fromMiddle};
-    return fromLeft < fromRight ? PlaceInWidth{PlaceInWidth::Left, fromLeft}
-                                : PlaceInWidth{PlaceInWidth::Right, -fromRight};
-}
-
 /// Of a scan that shows two pages side by side, only the left one has the title between its margins.
 static PageFormat FindFormatOfFirstPage(const ScorePage& page)
 {
@@ -413,7 +444,7 @@ PageTexts::PageTexts(CEditTransaction& transaction, CPart& part)
         const int32_t staffY = staffLine.GetSystemLine().GetStaffLineY(staffLine);
         head.push_back(take(placed, box.top, staffY - box.top));
         head.back().aboveMusic = staffY - box.bottom - FindReachOfMusic(staffLine, box.left, box.right);
-        head.back().isAboveTitle = page.GetTitleHeight() > 0 && box.bottom <= FindMiddleOfTitle(part);
+        head.back().isAboveTitle = StandsAboveTitleOfPage(box, part);
     }
     for (const PlacedText& placed : FindFoot(page))
         foot.push_back(take(placed, format.height - placed.box.top, 0));
@@ -664,15 +695,23 @@ int32_t PageTexts::FindRoomLackingUnderHeader(const StaffLine& staffLine) const
     return lacking;
 }
 
+// Where those over a later piece begin, before it is laid out
+constexpr int StepsOfTitle = 40, StepsOfComposer = 30;
+
+static int32_t FindHeightAboveTitle(const CMeasure& measure, const CRect& text)
+{
+    const int32_t height = text.Height() + UnitsPerMillimetre;
+    return HeightAt(StepsOfTitle) + height * Steps(2) / std::max(measure.GetParam(CMeasure::LineSpacing), 1);
+}
+
 void PageTexts::GiveHeadTo(CEditTransaction& transaction, CMeasure& measure, TitlesOfLaterPieces& titles)
 {
     const int32_t staffSpace = std::max(measure.GetParam(CMeasure::LineSpacing), 1);
     for (const Text& text : head) {
-        CTextChunk& heading = titles.Add(transaction, measure, text.data, text.place);
-        if (!text.isInHeader)
-            heading.SetPitchWithUndo(
-                transaction,
-                std::max(heading.GetPitch(), ExtentOfLines(measure).top + text.aboveStaff * Steps(2) / staffSpace));
+        const int32_t height = text.isAboveTitle ? FindHeightAboveTitle(measure, {0, 0, text.width, text.height})
+                               : text.isInHeader ? 0
+                                                 : ExtentOfLines(measure).top + text.aboveStaff * Steps(2) / staffSpace;
+        titles.Add(transaction, measure, text.data, text.place, height);
     }
     head.clear();
 }
@@ -871,9 +910,6 @@ TitlesOfLaterPieces::TitlesOfLaterPieces(const CPart& part)
     }
 }
 
-// Where those over a later piece begin, before it is laid out
-constexpr int StepsOfTitle = 40, StepsOfComposer = 30;
-
 CTextChunk& AddHeadingOfPiece(CEditTransaction& transaction, CMeasure& measure, const TextData& heading)
 {
     CTextChunk& text = *CTextChunk::Insert(transaction, measure, 0);
@@ -884,10 +920,12 @@ CTextChunk& AddHeadingOfPiece(CEditTransaction& transaction, CMeasure& measure, 
 }
 
 CTextChunk& TitlesOfLaterPieces::Add(CEditTransaction& transaction, CMeasure& measure, const TextData& heading,
-                                     PlaceInWidth place)
+                                     PlaceInWidth place, int32_t height)
 {
     CTextChunk& text = AddHeadingOfPiece(transaction, measure, heading);
-    places[text.GetId()] = {place, heading};
+    if (height > text.GetPitch())
+        text.SetPitchWithUndo(transaction, height);
+    places[text.GetId()] = {place, heading, false, false, text.GetPitch()};
     return text;
 }
 
@@ -912,9 +950,13 @@ void TitlesOfLaterPieces::TakeFromPage(CEditTransaction& transaction, const Plac
 {
     const ScorePage& page = *original.text->GetPart()->FirstPage();
     places[copy.GetId()] = {FindPlaceInWidth(original.box, page.GetFormat()), copy.GetTextData()};
-    if (StandsBesideHeadings(original, page)) // The title that the page prints stands higher over a staff.
-        copy.SetPitchWithUndo(transaction, std::max(copy.GetPitch(), HeightAt(StepsOfComposer)));
     const CMeasure& measure = *copy.GetMeasure();
+    if (StandsBesideHeadings(original, page)) // The title that the page prints stands higher over a staff.
+        copy.SetPitchWithUndo(transaction,
+                              std::max(copy.GetPitch(), StandsAboveTitleOfPage(original.box, page.GetPart())
+                                                            ? FindHeightAboveTitle(measure, original.box)
+                                                            : HeightAt(StepsOfComposer)));
+    places[copy.GetId()].height = copy.GetPitch();
     copy.ChangeMeasure(transaction, *measure.GetStaff().GetMeasure(0));
 }
 
@@ -1026,13 +1068,29 @@ void TitlesOfLaterPieces::PutBack(CEditTransaction& transaction, CPart& part) co
     MakeRoom(transaction, part);
 }
 
-void TitlesOfLaterPieces::PlaceCopies(CEditTransaction& transaction, const CPart& part) const
+void TitlesOfLaterPieces::PlaceCopies(CEditTransaction& transaction, CPart& part) const
 {
     const auto findLeft = [&](const PlacedText& placed, const PageFormat& format) {
         const PlaceInWidth* place = FindPlaceOf(placed.text->GetTextData());
         return place == nullptr ? std::nullopt : std::optional(FindLeft(format, *place, placed.box.Width()));
     };
     AlignOverLines(transaction, part, findLeft, true);
+    for (const SystemLine* line : part.CollectLines()) {
+        bool haveMoved = false;
+        for (const PlacedText& placed : FindHeadOfLaterPiece(*line)) {
+            const auto written = std::find_if(places.begin(), places.end(), [&](const auto& each) {
+                return each.second.height && HaveSameWords(each.second.words, placed.text->GetTextData());
+            });
+            if (written == places.end() || *written->second.height == placed.text->GetPitch())
+                continue;
+            placed.text->SetPitchWithUndo(transaction, *written->second.height);
+            haveMoved = true;
+        }
+        if (haveMoved)
+            FindStaffOfHead(*line)->FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove,
+                                                                    FindRoomOfTitle(*line));
+    }
+    part.Paginate(false);
 }
 
 /// Returns how far a heading must rise to keep off the music under it, and off the words there.

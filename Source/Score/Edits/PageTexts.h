@@ -70,9 +70,12 @@ public:
     const PlaceInWidth* FindPlaceOf(const TextData& words) const;
     /// A title that was clear of the line above it is so afterwards. It may paginate.
     void PutBack(CEditTransaction& transaction, CPart& part) const;
-    CTextChunk& Add(CEditTransaction& transaction, CMeasure& measure, const TextData& heading, PlaceInWidth place);
-    /// The texts have been copied to another place or part, each over the first bar of its piece.
-    void PlaceCopies(CEditTransaction& transaction, const CPart& part) const;
+    /// It stands at least as high as given.
+    CTextChunk& Add(CEditTransaction& transaction, CMeasure& measure, const TextData& heading, PlaceInWidth place,
+                    int32_t height = 0);
+    /// The texts have been copied to another place or part, each over the first bar of its piece. They stood on each
+    /// other until now, and may have made way.
+    void PlaceCopies(CEditTransaction& transaction, CPart& part) const;
     /// For letters or staves that have got another size: a title that reaches a name now stands above it, and both
     /// above the music. It paginates.
     void KeepApart(CEditTransaction& transaction, CPart& part) const;
@@ -83,7 +86,8 @@ private:
         PlaceInWidth place;
         TextData words;
         bool reachesLineAbove = false;
-        bool reachesMusic = false; ///< below it
+        bool reachesMusic = false;                    ///< below it
+        std::optional<int32_t> height = std::nullopt; ///< over its staff, for one that was written anew
     };
     /// When its staff has gone, another one has got a copy. Returns null for any other text.
     const Heading* Find(const CTextChunk& text) const;
@@ -200,10 +204,12 @@ struct FirstPageText
     {
         UnderTitle,
         BesideComposer, ///< at the left
-        Foot
+        Foot,
+        AboveTitle
     };
     TextData text;
     Place place;
+    PlaceInWidth across = {PlaceInWidth::Middle, 0}; ///< Only for those above the title.
 };
 /// The part must have its final layout, with room for the composer's line. Where that has no room for what stands under
 /// the title, this rises.

@@ -43,6 +43,7 @@ public:
     {
         others.push_back(reach);
         std::vector<std::pair<Box, CMeasureChunk*>> signs;
+        const int32_t title = FindMiddleOfTitle();
         int32_t x = 0;
         for (const CMeasure* measure : staffLine.GetMeasures()) {
             for (const auto& chunk : measure->GetChunks()) {
@@ -51,6 +52,10 @@ public:
                 else if (auto* text = dynamic_cast<CTextChunk*>(chunk.get());
                          text != nullptr && !text->IsHidden() && (text->StandsInHeader() || IsNameOverStart(*text))) {
                     const bool isHeading = IsHeadingOfPiece(*text);
+                    if (!isHeading && text->GetPitch() + ReachOfText(*text).bottom >= title) {
+                        aboveTitle.push_back(text);
+                        continue;
+                    }
                     (isHeading ? headings : underHeadings).push_back(text);
                     if (!isHeading && !staffLine.GetSystemLine().IsFirstOfPart()) // such as "Trio" over a tempo
                         signs.emplace_back(BoxOf(StaffSign(*text), x), text);
@@ -296,7 +301,22 @@ private:
         return texts;
     }
 
-    /// The title of a piece in a book stands at the left edge, above its composer and all else in its line.
+    /// Returns INT32_MAX where no piece of a book begins.
+    int32_t FindMiddleOfTitle() const
+    {
+        int32_t title = INT32_MIN;
+        for (const auto& chunk : staffLine.FirstMeasure().GetChunks()) {
+            const auto* text = dynamic_cast<const CTextChunk*>(chunk.get());
+            if (text == nullptr || text->IsHidden() || !IsHeadingOfPiece(*text))
+                continue;
+            const Extent letters = ReachOfText(*text);
+            title = std::max(title, text->GetPitch() + (letters.top + letters.bottom) / 2);
+        }
+        return title == INT32_MIN ? INT32_MAX : title;
+    }
+
+    /// The title of a piece in a book stands at the left edge, above its composer and all else in its line. Only the
+    /// name of a pupil may stand higher, or the number of a song, and goes up and down with it.
     void StackHeadings(CEditTransaction& transaction)
     {
         constexpr int32_t Gap = Steps(3), GapToLineAbove = Steps(8);
@@ -310,6 +330,7 @@ private:
             top = std::max(top, text->GetPitch() + ReachOfText(*text).top);
         for (CTextChunk* text : headings.empty() ? headings : CollectTextsBeforeLine())
             text->SetPositionWithUndo(transaction, text->GetMeasure()->PositionOfX(0));
+        const int32_t formerTitle = FindMiddleOfTitle();
         for (CTextChunk* heading : headings) {
             const Extent letters = ReachOfText(*heading);
             const int32_t height = std::max(top + Gap - letters.bottom, HeightAt(24)); // as IsHeadingOfPiece asks
@@ -317,6 +338,11 @@ private:
             heading->SetPositionWithUndo(transaction, heading->GetMeasure()->PositionOfX(0));
             top = height + letters.top;
             reach.high = top + GapToLineAbove;
+        }
+        const int32_t lift = aboveTitle.empty() ? 0 : FindMiddleOfTitle() - formerTitle;
+        for (CTextChunk* text : aboveTitle) {
+            text->SetPitchWithUndo(transaction, text->GetPitch() + lift);
+            reach.high = std::max(reach.high, text->GetPitch() + ReachOfText(*text).top + GapToLineAbove);
         }
     }
 
@@ -383,6 +409,7 @@ private:
     std::vector<Row> rows;
     std::vector<CTextChunk*> headings;
     std::vector<CTextChunk*> underHeadings; ///< The other texts that stand as high.
+    std::vector<CTextChunk*> aboveTitle;
 };
 
 } // namespace
