@@ -13,6 +13,7 @@
 #include "Score/Layout/PageChoice.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -543,16 +544,16 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
         return text.data.styleIndex < CETextStyleMgr::FirstOwnStyle ||
                part.GetScore()->textStyles.IsOfHeadings(text.data.styleIndex);
     };
-    ScaleNamesInHeader([&](const Text& text) { return keepsSize(text) ? text.height : scaled(text.height); }, percent);
-    int32_t highest = INT32_MAX, lowest = 0, lowestFoot = INT32_MAX;
+    const auto findHeight = [&](const Text& text) { return keepsSize(text) ? text.height : scaled(text.height); };
+    ScaleNamesInHeader(findHeight, percent);
+    ScaleFoot(findHeight, percent);
+    int32_t highest = INT32_MAX, lowest = 0;
     for (const Text& text : head) {
         if (text.isInHeader)
             continue;
         highest = std::min(highest, text.top);
         lowest = std::max(lowest, text.top);
     }
-    for (const Text& text : foot)
-        lowestFoot = std::min(lowestFoot, text.top - text.height);
     const auto growth = [&](int32_t top) { return scaled(top - highest) - (top - highest); };
     for (Text& text : head) { // The staff keeps its distance from the lowest one.
         if (text.isInHeader)
@@ -560,8 +561,6 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
         text.aboveStaff += growth(lowest) - growth(text.top);
         text.top += growth(text.top);
     }
-    for (Text& text : foot) // The lowest one keeps its own from the edge of the sheet.
-        text.top = lowestFoot + scaled(text.top - lowestFoot);
     for (std::vector<Text>* texts : {&head, &foot}) {
         for (Text& text : *texts) {
             if (keepsSize(text))
@@ -605,6 +604,28 @@ void PageTexts::ScaleNamesInHeader(const std::function<int32_t(const Text& text)
             text->aboveStaff += text->top - top;
             text->top = top;
         }
+    }
+}
+
+/// The lowest line keeps its distance from the edge of the sheet, and no other one comes down onto it.
+void PageTexts::ScaleFoot(const std::function<int32_t(const Text& text)>& findHeight, int percent)
+{
+    std::vector<Text*> texts;
+    for (Text& text : foot)
+        texts.push_back(&text);
+    std::sort(texts.begin(), texts.end(),
+              [](const Text* a, const Text* b) { return a->top - a->height < b->top - b->height; });
+    std::vector<std::pair<int32_t, int32_t>> tops; // of those below, before and after
+    const int32_t lowest = texts.empty() ? 0 : texts.front()->top - texts.front()->height;
+    for (Text* text : texts) {
+        const int32_t former = text->top - text->height;
+        int32_t bottom = lowest + static_cast<int32_t>(int64_t{former - lowest} * percent / 100);
+        for (const auto& [before, after] : tops) {
+            if (former >= before - text->height / 2)
+                bottom = std::max(bottom, after + std::min(former - before, 0));
+        }
+        tops.emplace_back(text->top, bottom + findHeight(*text));
+        text->top = tops.back().second;
     }
 }
 
@@ -960,25 +981,39 @@ void TitlesOfLaterPieces::TakeFromPage(CEditTransaction& transaction, const Plac
     copy.ChangeMeasure(transaction, *measure.GetStaff().GetMeasure(0));
 }
 
-void GivePageToNewFirstPiece(CEditTransaction& transaction, CPart& part)
+std::vector<FirstPageText> GivePageToNewFirstPiece(CEditTransaction& transaction, CPart& part,
+                                                   const TitlesOfLaterPieces& places)
 {
     CString title, composer;
-    for (const auto& measure : part.GetSystemManager().GetFirstSystem()->GetMeasures()) {
-        measure->DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) {
-            if (chunk.tag != tags::Text)
-                return false;
-            const TextData& text = static_cast<const CTextChunk&>(chunk).GetTextData();
-            CString* heading = text.styleIndex == CETextStyleMgr::TitleStyle      ? &title
-                               : text.styleIndex == CETextStyleMgr::ComposerStyle ? &composer
-                                                                                  : nullptr;
-            if (heading == nullptr || !heading->IsEmpty())
-                return false;
-            *heading = text.OnOneLine();
-            return true;
-        });
-    }
+    int32_t middleOfTitle = INT32_MAX;
+    std::vector<FirstPageText> aboveTitle;
+    const auto deleteTexts = [&](const std::function<bool(const CTextChunk&)>& isWanted) {
+        for (const auto& measure : part.GetSystemManager().GetFirstSystem()->GetMeasures())
+            measure->DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) {
+                return chunk.tag == tags::Text && isWanted(static_cast<const CTextChunk&>(chunk));
+            });
+    };
+    deleteTexts([&](const CTextChunk& text) {
+        const TextData& words = text.GetTextData();
+        const bool isTitle = words.styleIndex == CETextStyleMgr::TitleStyle;
+        CString* heading = isTitle ? &title : words.styleIndex == CETextStyleMgr::ComposerStyle ? &composer : nullptr;
+        if (heading == nullptr || !heading->IsEmpty())
+            return false;
+        *heading = words.OnOneLine();
+        if (isTitle)
+            middleOfTitle = text.GetPitch() + (ReachOfText(text).top + ReachOfText(text).bottom) / 2;
+        return true;
+    });
+    deleteTexts([&](const CTextChunk& text) {
+        const PlaceInWidth* place = places.FindPlaceOf(text.GetTextData());
+        if (place == nullptr || text.GetPitch() + ReachOfText(text).bottom < middleOfTitle)
+            return false;
+        aboveTitle.push_back({text.GetTextData(), FirstPageText::AboveTitle, *place});
+        return true;
+    });
     part.SetParamWithUndo(transaction, CPart::ShowComposer, !composer.IsEmpty());
     transaction.Run<COpScoreTitleComposer>(*part.GetScore(), std::pair(title, composer));
+    return aboveTitle;
 }
 
 const PlaceInWidth* TitlesOfLaterPieces::FindPlaceOf(const TextData& words) const

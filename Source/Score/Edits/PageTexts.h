@@ -153,6 +153,7 @@ private:
     int32_t FindRoomLackingUnderHeader(const StaffLine& staffLine) const;
     void BreakWideTexts(const CPart& part, const PageFormat& format, int percent, int32_t firstStyle = 0);
     void ScaleNamesInHeader(const std::function<int32_t(const Text& text)>& findHeight, int percent);
+    void ScaleFoot(const std::function<int32_t(const Text& text)>& findHeight, int percent);
     void KeepInHeader(const CPart& part);
     void KeepClearOfNames(CEditTransaction& transaction, CPart& part);
 
@@ -224,8 +225,10 @@ std::vector<FirstPageText> GiveFirstPageTo(CEditTransaction& transaction, CPart&
 /// Writes a title or a composer over a bar, where one that begins a later piece has it.
 CTextChunk& AddHeadingOfPiece(CEditTransaction& transaction, CMeasure& measure, const TextData& heading);
 
-/// A piece with its title has been put before the first one. Its title and its composer become those of the page.
-void GivePageToNewFirstPiece(CEditTransaction& transaction, CPart& part);
+/// A piece with its title has been put before the first one. Its title and its composer become those of the page. Takes
+/// out what stood above the title, and returns it: AddToFirstPage puts that back in the end.
+std::vector<FirstPageText> GivePageToNewFirstPiece(CEditTransaction& transaction, CPart& part,
+                                                   const TitlesOfLaterPieces& places);
 
 /// A text over the first bar of a piece that follows others.
 struct HeadingOfPiece

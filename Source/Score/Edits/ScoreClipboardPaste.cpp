@@ -783,12 +783,13 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
         ReturnToTempo(transaction, barIndex, *following, formerTempo);
     }
     TitlesOfLaterPieces places = placesOfTitles;
+    std::vector<FirstPageText> namesOfFirstPiece;
     if (bringsTitle && barIndex == 0) {
         if (pages)
             pages->GiveHeadTo(*following->GetFirstVisibleMeasure(), places);
         if (target.showTitle) {
             places.WriteOutTitle(transaction, target, *following);
-            GivePageToNewFirstPiece(transaction, target);
+            namesOfFirstPiece = GivePageToNewFirstPiece(transaction, target, places);
         }
         EndPieceBefore(transaction, *following);
     }
@@ -812,6 +813,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
         places.PlaceCopies(transaction, target);
         TitlesOfLaterPieces(target).KeepApart(transaction, target);
         KeepHeadsOffOssias(transaction, target);
+        AddToFirstPage(transaction, target, namesOfFirstPiece);
     }
     const int end = std::min(pastedEnd, target.GetSystemManager().GetSystemCount());
     if (respaces && !options.insertBars)
