@@ -778,6 +778,26 @@ TEST_F(PagesOfPaper, KeepTheComposerOffHighNotesThatComeUnderHisName)
     EXPECT_LT(head.front().box.bottom, FindEdgeOfMusic(head.front(), *Line(0).FirstStaff(), false));
 }
 
+TEST_F(PagesOfPaper, KeepTheNameOfAMovementUnderTheTitleWhenTheStaffComesUp)
+{
+    BuildPart(1, 4, 12000);
+    score.title = "Sonata";
+    Part().showTitle = Part().showComposer = true;
+    Part().pageSetup = LooseLeaves(4 * 12000, 200 * StaffSpace);
+    Measure(0, 0).SetParam(CMeasure::SpaceAbove, 12 * StaffSpace);
+    Paginate();
+    AddToFirstPage(building, Part(), {{TextData("1. Grave", 0), FirstPageText::UnderTitle}});
+    Paginate();
+    const auto findTop = [&] { return FindPlacedTexts(Line(0).FirstStaff(), IsAnyText).front().box.top; };
+    const int32_t before = findTop();
+    const PlacesOfTitles titles(Part());
+    Measure(0, 0).SetParam(CMeasure::SpaceAbove, 6 * StaffSpace);
+    Paginate();
+    ASSERT_LT(findTop(), before - 5 * StaffSpace);
+    titles.PutBack(building, Part());
+    EXPECT_NEAR(findTop(), before, StaffSpace / 2);
+}
+
 TEST_F(PagesOfPaper, MoveTheFirstLineDownWhenATempoComesUnderTheNameOfTheAuthor)
 {
     BuildPart(1, 8, 12000);

@@ -1746,7 +1746,9 @@ void PlacesOfTitles::PutHeadBack(CEditTransaction& transaction, CPart& part, Sta
             continue;
         const auto& [page, corner] = before->second;
         MoveBackAside(transaction, placed, corner.x);
-        if (page != line.GetPage().GetIndex() || IsTextForAll(placed.text->GetTextData(), false))
+        const bool isTempo = IsTextForAll(placed.text->GetTextData(), false) &&
+                             !StandsInMiddle({corner, placed.box.GetSize()}, line.GetPage()); // as "1. Grave" may
+        if (page != line.GetPage().GetIndex() || isTempo)
             continue;
         const int32_t below = line.GetStaffLineY(staffLine) - corner.y - placed.box.Height();
         const int32_t reach = FindReachOfMusic(staffLine, corner.x, corner.x + placed.box.Width(), false);
