@@ -2545,6 +2545,23 @@ TEST_F(ImportedPages, WordsKeepClearOfTheNumberTheClefAndTheKeyAtTheBeginningOfA
     }
 }
 
+TEST_F(ImportedPages, FurtherVersesStandBelowTheWordsThatAreSung)
+{
+    const Text sung = Note("C5", 4, "whole", Tag("lyric", Tag("text", "oh")));
+    Import({Start(1, Time("4", 4)) + sung, sung});
+    const StaffLine& line = *Part().CollectLines().front()->FirstStaff();
+    const int32_t before = line.GetLyricPosition();
+    LayoutRenewal renewal(Part());
+    CTextChunk& verse = *CTextChunk::Insert(document.GetTransaction(), line.FirstMeasure(), MeasureWidth / 4);
+    TextData words("2. All around the bower", 0);
+    words.lines.push_back(U"grows the purple heather");
+    verse.SetTextData(words);
+    verse.SetPitch(HeightAt(-2));
+    renewal.RunForNewSigns(document.GetTransaction());
+    EXPECT_EQ(Part().CollectLines().front()->FirstStaff()->GetLyricPosition(), before);
+    EXPECT_LT(StaffSign(verse).GetExtent().top, before - Steps(2));
+}
+
 /// Two hands, with words above them, that are written in an octave.
 class TransposedPages : public ImportedPages
 {

@@ -169,10 +169,12 @@ public:
             else
                 PlaceKind(kind);
         }
-        for (const StaffLine* line : lines) {
-            PlaceLyrics(*line);
-            SetSpaces(*line);
+        ForEachLine([&](const StaffLine& line) { PlaceLyrics(line); });
+        for (StaffSign& sign : signs) {
+            if (IsFurtherVerse(sign))
+                PlaceSign(sign);
         }
+        ForEachLine([&](const StaffLine& line) { SetSpaces(line); });
         return leftToNext;
     }
 
@@ -238,10 +240,17 @@ private:
             [[fallthrough]];
         default:
             for (StaffSign& sign : signs) {
-                if (RowOf(sign) == kind.tag)
+                if (RowOf(sign) == kind.tag && !IsFurtherVerse(sign))
                     PlaceSign(sign);
             }
         }
+    }
+
+    /// Such words stand below those that are sung, which would otherwise go down under them.
+    bool IsFurtherVerse(const StaffSign& sign) const
+    {
+        return sign.GetTag() == tags::Text && sign.IsBelow() && IsSung(*sign.GetStretches().front().measure) &&
+               static_cast<const CTextChunk&>(sign.GetObject()).GetTextData().lines.size() > 1;
     }
 
     /// "N.C." and chords that are mere words stand among the chord symbols, and "II. Menuetto" or the title of a piece
