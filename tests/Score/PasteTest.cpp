@@ -12,7 +12,9 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/LineRefill.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
 #include "Score/ScoreFiles.h"
 #include "Score/WithFonts.h"
@@ -736,6 +738,28 @@ TEST_F(PasteTest, ASongGoesToTheOnlyStaffThatIsSeenUnlessAnotherHasItsName)
 
 class PasteWithFonts : public WithFonts, public LayoutFixture
 {};
+
+TEST_F(PasteWithFonts, WordsForAllStayClearOfTheNotesThatReplaceTheirBar)
+{
+    constexpr int Low = -9, Usual = 3;
+    BuildPart(1, 4);
+    for (int bar = 0; bar < 4; ++bar)
+        AddNote(Measure(0, bar), 9000, duration::Whole, bar == 0 ? Low : Usual);
+    CTextChunk& words = *CTextChunk::Insert(building, Measure(0, 2), 9000);
+    words.SetTextData(TextData("riten. e dim.", 0));
+    words.SetPitch(HeightAt(-3));
+    LayOutNewMusic(building, Part());
+    Measure(0, 0).SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.SetShowPasteDialog(false);
+    CheckEach({{"replace", [&] { clipboard.PasteBars(Part(), 2, edit, true, {}); },
+                [&] {
+                    CMeasureChunk* kept = Measure(0, 2).FindChunkByTag(tags::Text);
+                    ASSERT_NE(kept, nullptr);
+                    EXPECT_LT(StaffSign::Find(*kept)->GetExtent().top, HeightAt(Low - 1));
+                }}});
+}
 
 TEST_F(PasteWithFonts, ASongKeepsTheEmptyBarsAtItsEnd)
 {

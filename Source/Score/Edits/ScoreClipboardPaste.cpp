@@ -25,6 +25,7 @@
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/Movements.h"
 #include "Score/Layout/NotesOfSigns.h"
 #include "Score/Layout/SignsBesideNotes.h"
@@ -761,6 +762,13 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
         pages.emplace(transaction, target);
         pages->TakeTextsOut();
     }
+    std::optional<LayoutRenewal> signs; // What stays of the bars makes way for other notes.
+    std::optional<PageTexts> texts;
+    if (!options.insertBars) {
+        target.Paginate(false);
+        signs.emplace(target);
+        texts.emplace(transaction, target);
+    }
     const int pastedEnd = barIndex + GetPart()->GetSystemManager().GetSystemCount();
     const TiesOverEdges ties(target.GetSystemManager(), barIndex, pastedEnd);
     const LinesOverEdges lines(target.GetSystemManager(), barIndex, pastedEnd);
@@ -818,6 +826,10 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     const int end = std::min(pastedEnd, target.GetSystemManager().GetSystemCount());
     if (respaces && !options.insertBars)
         SpacePastedBars(transaction, target, barIndex, end);
+    if (signs) {
+        signs->RunNearby(transaction);
+        texts->PutBack(transaction, target);
+    }
     tables.DropUnusedInstruments();
     verses.PutBack(transaction);
     tables.DropUnusedTextStyles();

@@ -355,6 +355,21 @@ public:
         }
     }
 
+    /// Where staves have moved together they leave no room for signs that have come from between others.
+    void BringNewSignsIn(const LayoutRenewal::FreshSigns& fresh) const
+    {
+        if constexpr (std::is_same_v<Setting, ChunkPitchSetting> || std::is_same_v<Setting, SpannerHeightSetting>) {
+            const auto& former = fresh.former.Of<Setting>().GetRows();
+            for (size_t i = 0; i < former.size(); ++i) {
+                const auto& needed = fresh.needed->Of<Setting>().GetRows()[i].value;
+                const int outwards = FindOutwards<Setting>(former[i].which, former[i].value);
+                if (outwards * needed < outwards * former[i].value && former[i].object->tag != tags::Text &&
+                    Find(former[i].GetKey()) == nullptr)
+                    ValueTable<Setting>::Set(former[i], needed);
+            }
+        }
+    }
+
 private:
     using Key = typename ValueTable<Setting>::Key;
     struct Before
@@ -702,7 +717,7 @@ void LayoutRenewal::RunNearby(CEditTransaction& transaction, bool placesNewSigns
         filled.Of<BarParamSetting>().Restore();
         std::get<NeededBefore<MeasureParamSetting>>(before->tables).Keep(fresh);
         std::get<NeededBefore<BarParamSetting>>(before->tables).Keep(fresh);
-        part.Paginate(false);
+        KeepValues([&](const auto& table) { table.BringNewSignsIn(fresh); });
         KeepLinesOnPages(fresh, linesOfFreshPages);
     }
     Finish(transaction, fresh, placesNewSigns);
