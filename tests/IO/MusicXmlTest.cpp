@@ -1456,29 +1456,47 @@ TEST_F(MusicXml, BothHandsOfAPianoStayAsLoudUnderADynamicBelowThem)
 /// In a narrow bar it stands near the left hand's note before it, but nobody plays that one otherwise.
 TEST_F(MusicXml, WhatThePianistsRightHandShowsNeverHoldsForTheLeftHandsNoteBeforeIt)
 {
-    const Text wedge = Tag("staff", 1);
+    const Text upper = Note("C5", 1, "eighth", Tag("staff", 1)), lower = Note("C3", 2, "quarter", Tag("staff", 2), 5);
+    const Text loud = Direction("<dynamics><ff/></dynamics>", Tag("staff", 1));
+    ASSERT_TRUE(Import(Score({{Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + upper +
+                               loud + upper + upper + upper + Backup(4) + lower + lower}})));
+    CSystem& bar = *Manager().GetSystem(0);
+    const auto first = [&](int staff) { return bar.GetMeasure(staff)->CollectVerticalEvents().front(); };
+    const int32_t eighth = bar.GetMeasure(0)->CollectVerticalEvents()[1]->GetPosition() - first(0)->GetPosition();
+    while (bar.GetMeasure(0)->GetNominalClearance() < eighth) {
+        EXPECT_EQ(first(1)->AveragePlayedVelocity(), first(0)->AveragePlayedVelocity()) << bar.GetWidth();
+        bar.ResizeWithUndo(document->GetTransaction(), bar.GetNominalWidth() * 9 / 10);
+    }
+}
+
+TEST_F(MusicXml, AHairpinOfOneHandBeginsWithTheSameNoteOfTheOtherInBarsOfEveryWidth)
+{
+    const auto wedge = [](const char* kind) {
+        return Direction(Tag("wedge type='" + Text(kind) + "'"), Tag("staff", 1));
+    };
+    const Text eighth = Note("C5", 1, "eighth", Tag("staff", 1)), lower = Note("C3", 2, "quarter", Tag("staff", 2), 5);
+    const Text rest = "<note><rest measure='yes'/><duration>8</duration><voice>1</voice><staff>1</staff></note>";
     const struct
     {
-        const char* what;
-        Text direction;
-    } rows[] = {{"a mark", Direction("<dynamics><ff/></dynamics>", wedge)},
-                {"a hairpin", Direction(Tag("wedge type='diminuendo'"), wedge)}};
+        const char* where;
+        Text music;
+        size_t coveredNotes; ///< of the left hand
+    } rows[] = {{"between its notes",
+                 eighth + eighth + eighth + wedge("crescendo") + eighth + eighth + eighth + eighth + eighth +
+                     wedge("stop") + Backup(8) + lower + lower + lower + lower,
+                 2},
+                {"over the rest of the other hand",
+                 rest + Backup(8) + lower + lower + wedge("crescendo") + lower + lower + wedge("stop"), 2}};
     for (const auto& row : rows) {
-        const Text upper = Note("C5", 1, "eighth", Tag("staff", 1)),
-                   lower = Note("C3", 2, "quarter", Tag("staff", 2), 5);
-        ASSERT_TRUE(Import(Score(
-            {{Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + upper + row.direction +
-              upper + upper + upper + Backup(4) + lower + lower + Direction(Tag("wedge type='stop'"), wedge)}})));
-        const auto first = [&](int staff) {
-            return Manager().GetStaff(staff)->GetMeasure(0)->CollectVerticalEvents().front()->AveragePlayedVelocity();
-        };
+        ASSERT_TRUE(Import(
+            Score({{Start(2, Time("4", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + row.music}})));
         CSystem& bar = *Manager().GetSystem(0);
-        const CMeasure& right = *bar.GetMeasure(0);
-        const int32_t eighth =
-            right.CollectVerticalEvents()[1]->GetPosition() - right.CollectVerticalEvents()[0]->GetPosition();
-        while (right.GetNominalClearance() < eighth) {
-            EXPECT_EQ(first(1), first(0)) << row.what << " in a bar as wide as " << bar.GetWidth();
+        for (int i = 0; i < 8; ++i) {
+            ASSERT_EQ(Manager().GetStaff(1)->GetSpanners().size(), 1U) << row.where;
+            EXPECT_EQ(Manager().GetStaff(1)->GetSpanners().front()->GetCovered().size(), row.coveredNotes)
+                << row.where << ", in a bar as wide as " << bar.GetWidth();
             bar.ResizeWithUndo(document->GetTransaction(), bar.GetNominalWidth() * 9 / 10);
+            bar.Respace(document->GetTransaction());
         }
     }
 }

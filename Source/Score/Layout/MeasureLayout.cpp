@@ -101,9 +101,11 @@ CVerticalEventChunk* CMeasure::FindEventOfSign(const CMeasureChunk& sign) const
 {
     CVerticalEventChunk* event = FindEventOfSign(sign.GetPosition());
     const CMeasureChunk* shown = event == nullptr ? nullptr : FindShownTwin(sign);
-    const CVerticalEventChunk* other =
-        shown == nullptr ? nullptr : shown->GetMeasure()->FindEventOfSign(shown->GetPosition());
+    const CMeasure* otherHand = shown == nullptr ? nullptr : shown->GetMeasure();
+    if (otherHand == nullptr || otherHand->GetWholeMeasureRest() != nullptr) // That stands in the middle.
+        return event;
     // Lines find their notes before these have their times, so the places have to tell which notes begin together.
+    const CVerticalEventChunk* other = otherHand->FindEventOfSign(shown->GetPosition());
     const bool beginTogether =
         other == nullptr || std::abs(other->GetPosition() - event->GetPosition()) <= GetNominalClearance() / 2;
     return beginTogether ? event : nullptr;
