@@ -1155,6 +1155,49 @@ TEST_F(MergeTest, HandsThatShareADynamicDoSoAlsoWhereItStandsAnewBehindADeletedB
     EXPECT_EQ(FindLinkedDynamic(*shown), Measure(1, 0).FindChunkByTag(tags::Dynamic));
 }
 
+TEST_F(MergeTest, BothHandsFollowTheDynamicsBetweenThemWhereOneOfThemGetsOtherMusic)
+{
+    using bracketing::Brace;
+    Staff(0).SetBracketing(Brace.member | Brace.starts);
+    Staff(1).SetBracketing(Brace.member | Brace.ends);
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60");
+    WriteShortScore(edit, Manager(), 1, "1:40 | 1:40 | 1:40 | 1:40");
+    for (const auto& [bar, kind] : {std::pair(0, CDynaSymbolChunk::F), {1, CDynaSymbolChunk::P}}) {
+        CDynaSymbolChunk& mark = InsertDynamic(edit, Measure(0, bar), kind, 0);
+        mark.SetPitchWithUndo(edit, HeightAt(-3));
+        ShareDynamicWithPartner(edit, mark);
+    }
+    score.RelayoutParts();
+    const auto pastes = [&](int staff, int from, int to) {
+        return [=] {
+            Measure(staff, from).SelectMeasure();
+            ScoreClipboard clipboard;
+            ScoreClipboard::CountSelectedParts(score);
+            clipboard.CopySelection(Part(), true, true);
+            Part().DeselectAll();
+            clipboard.PasteMeasures(Measure(staff, to), edit, true);
+        };
+    };
+    const auto sounds = [&](const std::string& dynamics) {
+        return [=] {
+            for (const int staff : {0, 1}) {
+                std::string heard;
+                for (int bar = 0; bar < 4; ++bar) {
+                    const CMeasure& measure = Measure(staff, bar);
+                    heard +=
+                        measure.GetDynamicAt(*measure.CollectVerticalEvents().front())->GetKind() == CDynaSymbolChunk::F
+                            ? 'f'
+                            : 'p';
+                }
+                EXPECT_EQ(heard, dynamics) << "staff " << staff;
+            }
+        };
+    };
+    CheckEach({{"music of the right hand, with its mark", pastes(0, 0, 2), sounds("fpfp")},
+               {"music of the left hand, under the mark of the right one", pastes(1, 0, 1), sounds("fppp")},
+               {"music of the right hand in place of a mark", pastes(0, 2, 1), sounds("ffpp")}});
+}
+
 TEST_F(MergeTest, AHairpinOfBothHandsEndsForBothWhereItsLastBarsAreDeleted)
 {
     using bracketing::Brace;

@@ -12,6 +12,7 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Edits/HandsBesidePaste.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/LoudnessHandover.h"
@@ -22,6 +23,7 @@
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/ScorePass.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
@@ -680,6 +682,18 @@ void ScoreClipboard::PasteStaves(
         if (behind != nullptr && measures.count > 0) // Single notes may bring a dynamic for all that follows.
             measuresBehind.push_back(behind);
     }
+    // Of pianists whose other hand gets nothing. What is new for one of them is so for both.
+    std::vector<std::pair<const CStaff*, HandsBesidePaste>> hands;
+    for (const auto& [from, to] : pairs) {
+        const CMeasure* otherHand = FindGrandStaffPartner(*to->GetMeasure(first));
+        const auto isOther = [&](const auto& pair) { return &otherHand->GetStaff() == pair.second; };
+        if (otherHand == nullptr || std::any_of(pairs.begin(), pairs.end(), isOther))
+            continue;
+        hands.emplace_back(from, HandsBesidePaste(*to, first, end));
+        const CMeasure* behind = otherHand->GetStaff().GetMeasure(first + barCount);
+        if (behind != nullptr && measures.count > 0)
+            measuresBehind.push_back(behind);
+    }
     const TempoBehind tempo(bars, first, first + barCount);
     const LoudnessBehind loudness(measuresBehind);
     for (const auto& [from, to] : pairs)
@@ -692,6 +706,8 @@ void ScoreClipboard::PasteStaves(
         ofMeasure.PutBack(transaction);
     if (measures.count > 0)
         tempo.Restore(transaction);
+    for (const auto& [from, hand] : hands)
+        hand.ShareMarks(transaction, *from, context);
     loudness.Restore(transaction);
     for (const auto& [from, to] : pairs) {
         KeepSoundingPitch(transaction, *from, *to, context);
@@ -708,6 +724,8 @@ void ScoreClipboard::PasteStaves(
         lines.Renew(transaction, cutLines, context);
     }
     DropEndsOfHairpins(transaction, *bars.GetPart().GetScore(), cutLines, context);
+    for (const auto& [from, hand] : hands)
+        hand.ShareLines(transaction, *from, context);
     if (respaces)
         SpacePastedBars(transaction, clicked.GetStaff().GetPart(), first, std::min(first + barCount, end));
     verses.PutBack(transaction);
