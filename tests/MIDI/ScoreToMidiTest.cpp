@@ -396,6 +396,19 @@ TEST_F(ScoreToMidiTest, FilesSingEachPassWithItsVerse)
                                         "2, 1200, \"hair \"", "2, 1440, \"refrain \""}));
 }
 
+TEST_F(ScoreToMidiTest, FilesReturnToTheKeyOfARepeatedSection)
+{
+    MakeScore(1, 3);
+    for (int bar = 0; bar < 3; ++bar)
+        Write(0, bar, duration::Whole, {60});
+    Measure(0, 0).SetKeySignatureWithUndo(edit, 0, false);
+    Measure(0, 2).SetKeySignatureWithUndo(edit, 3, false);
+    Bar(2).GetEndBarline()->SetParamWithUndo(edit, CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    EXPECT_EQ(LinesOf(RunMidicsv(CMidiFileWriter(midi).WriteBytes()), "Key_signature"),
+              (std::vector<std::string>{"2, 0, 0, \"major\"", "2, 960, 3, \"major\"", "2, 1440, 0, \"major\"",
+                                        "2, 2400, 3, \"major\""}));
+}
+
 TEST_F(ScoreToMidiTest, AVerseThatHoldsItsWordTakesNoneOfAnotherOne)
 {
     MakeScore(1, 2);

@@ -164,6 +164,33 @@ void SingVerses(TrackContents& contents, const CMidiTrack& track, const PlayOrde
     contents.events = std::move(events);
 }
 
+/// Whoever goes back to a bar plays in the key that was written before it.
+void StateKeysBehindJumps(TrackContents& contents, const CMidiTrack& track, const PlayOrder& order)
+{
+    const auto findKey = [&](int32_t before) {
+        return static_cast<const CMidiMetaKeySignature*>(
+            track.FindLastEventBefore(before, status::Meta, meta::KeySignature));
+    };
+    std::vector<TimedEvent> stated;
+    int32_t barStart = 0;
+    const CMidiSystem* previous = nullptr;
+    for (int index = 0; index < order.GetCount(); ++index) {
+        const CMidiSystem* bar = order.MidiSystemAt(index);
+        if (bar == nullptr)
+            continue;
+        if (previous != nullptr && previous->GetNext() != bar) {
+            const CMidiMetaKeySignature *former = findKey(previous->GetEndTime()),
+                                        *key = findKey(bar->GetStartTime() + 1);
+            if (former != nullptr && key != nullptr && key->GetKey() != former->GetKey() &&
+                key->GetAbsoluteTime() < bar->GetStartTime())
+                stated.push_back({barStart, track.GetPart().GetIndex(), index, key});
+        }
+        barStart += bar->GetDuration();
+        previous = bar;
+    }
+    contents.events.insert(contents.events.begin(), stated.begin(), stated.end());
+}
+
 /// Takes the metres that are played for those that are written.
 void StatePlayedMetres(TrackContents& conductor, const PlayOrder& order, int32_t division)
 {
@@ -251,8 +278,10 @@ std::vector<TrackContents> CollectTracks(const CMidi& midi, ValueMode mode)
             if (isScore && !track->IsSpecial()) {
                 StateStartLevels(tracks.back(), *track);
                 TurnDownSilenced(tracks.back(), *track);
-                if (order != nullptr)
+                if (order != nullptr) {
                     SingVerses(tracks.back(), *track, *order);
+                    StateKeysBehindJumps(tracks.back(), *track, *order);
+                }
             }
             if (track->IsSpecial() && part->GetIndex() == 0 && order != nullptr) {
                 StatePlayedMetres(tracks.back(), *order, midi.GetDivision());
