@@ -1155,6 +1155,47 @@ TEST_F(MergeTest, HandsThatShareADynamicDoSoAlsoWhereItStandsAnewBehindADeletedB
     EXPECT_EQ(FindLinkedDynamic(*shown), Measure(1, 0).FindChunkByTag(tags::Dynamic));
 }
 
+/// The left hand rests, and only shows notes of the right one, which begin far to the right behind the clef.
+TEST_F(MergeTest, NotesThatVisitAStaffAreReadByTheSameClefWhenItGetsItsOwn)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 2:60 2:62");
+    WriteShortScore(edit, Manager(), 1, "2:40 2:41");
+    CClefChunk::Insert(edit, Measure(1, 0), 0, CClefChunk::Bass);
+    CClefChunk::Insert(edit, Measure(1, 1), 9000, CClefChunk::Treble);
+    for (const int staff : {0, 1})
+        Measure(staff, 0).CollectVerticalEvents().front()->SetPositionWithUndo(edit, 2000);
+    const auto events = Measure(0, 1).CollectVerticalEvents();
+    std::vector<int> keys;
+    for (CVerticalEventChunk* event : events) {
+        event->SetPositionWithUndo(edit, event == events.front() ? 12000 : 24000);
+        auto& note = static_cast<CNoteChunk&>(*event->CollectNotes().front());
+        note.SetPositionWithUndo(edit, PositionOnStaffBelow + StepOf(note.GetPosition()));
+        keys.push_back(note.GetMidiKey());
+    }
+    const auto check = [&] {
+        for (size_t i = 0; i < keys.size(); ++i)
+            EXPECT_EQ(Measure(0, 1).CollectVerticalEvents()[i]->CollectNotes().front()->GetMidiKey(), keys[i]) << i;
+    };
+    const auto pastes = [&](bool wholeBar) {
+        return [=] {
+            for (int staff = wholeBar ? 0 : 1; staff < Manager().GetStaffCount(); ++staff)
+                Measure(staff, 0).SelectMeasure();
+            ScoreClipboard clipboard;
+            ScoreClipboard::CountSelectedParts(score);
+            clipboard.CopySelection(Part(), true, true);
+            Part().DeselectAll();
+            clipboard.SetShowPasteDialog(false);
+            clipboard.options.insertBars = clipboard.options.replaceContent = false;
+            if (wholeBar)
+                clipboard.PasteBars(Part(), 1, edit, false, {});
+            else
+                clipboard.PasteMeasures(Measure(1, 1), edit, true);
+            Bar(1).Respace(edit);
+        };
+    };
+    CheckEach({{"a measure takes its place", pastes(false), check}, {"a bar is merged", pastes(true), check}});
+}
+
 TEST_F(MergeTest, BothHandsFollowTheDynamicsBetweenThemWhereOneOfThemGetsOtherMusic)
 {
     using bracketing::Brace;

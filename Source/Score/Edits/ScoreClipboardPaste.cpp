@@ -328,6 +328,23 @@ StaffPairs PairStaves(const CPart& copy, const CMeasure& top, const PasteContext
     return pairs;
 }
 
+/// New music may begin further to the left than the old one. A clef before all notes of a bar stays before them: those
+/// of the other hand on this staff are read by it.
+void KeepClefBeforeNotes(CEditTransaction& transaction, const CMeasure& measure)
+{
+    int32_t firstNote = MeasureWidth;
+    for (const auto& each : measure.GetSystem().GetMeasures()) {
+        if (const CVerticalEventChunk* event = each->GetNextVerticalEvent(nullptr))
+            firstNote = std::min(firstNote, event->GetPosition());
+    }
+    for (const auto& chunk : measure.GetChunks()) {
+        if (chunk->tag == tags::Clef && chunk->GetPosition() > 1 && chunk->GetPosition() <= firstNote) {
+            chunk->SetPositionWithUndo(transaction, 1);
+            break;
+        }
+    }
+}
+
 void ClearMeasures(CEditTransaction& transaction, CMeasure& first, int count)
 {
     CMeasure* measure = &first;
@@ -669,6 +686,10 @@ void ScoreClipboard::PasteStaves(
         for (const auto& [from, to] : pairs)
             WriteOutRepeat(transaction, *to->GetMeasure(index));
     }
+    for (const auto& [from, to] : pairs) {
+        for (int index = first; index < end; ++index)
+            KeepClefBeforeNotes(transaction, *to->GetMeasure(index));
+    }
     const TiesOverEdges ties(bars, first, end);
     const LinesOverEdges lines(bars, first, end);
     std::vector<StaffControls> controlsBehind;
@@ -788,6 +809,11 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
         texts.emplace(transaction, target);
     }
     const int pastedEnd = barIndex + GetPart()->GetSystemManager().GetSystemCount();
+    for (int index = barIndex; index < pastedEnd && !options.insertBars; ++index) {
+        if (const CSystem* bar = target.GetSystemManager().GetSystem(index))
+            for (const auto& measure : bar->GetMeasures())
+                KeepClefBeforeNotes(transaction, *measure);
+    }
     const TiesOverEdges ties(target.GetSystemManager(), barIndex, pastedEnd);
     const LinesOverEdges lines(target.GetSystemManager(), barIndex, pastedEnd);
     CSystem* following = options.insertBars ? target.GetSystemManager().GetSystem(barIndex) : nullptr;
