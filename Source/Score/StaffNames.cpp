@@ -29,11 +29,17 @@ CString NumberLike(const CString& abbreviation, const CString& name)
     return CString(abbreviation.ToQString().remove(numberAtEnd) + number);
 }
 
-/// "Vla" does not stand for "Bratsche", though both are the same instrument, nor "Vio1" for the only "Violin".
+/// "Vla" does not stand for "Bratsche", though both are the same instrument, nor "Bass" for "Baritone", nor "Vio1" for
+/// the only "Violin".
 bool IsAbbreviationOf(const CString& abbreviation, const CString& name)
 {
     const QString shortName = abbreviation.ToQString(), whole = name.ToQString();
     const bool countsPlayers = !shortName.isEmpty() && shortName.back().isDigit();
+    int found = -1; // where in the name its last letter is
+    for (const QChar character : shortName) {
+        if (character.isLetter() && (found = whole.indexOf(character, found + 1, Qt::CaseInsensitive)) < 0)
+            return false;
+    }
     return whole.startsWith(shortName.left(1), Qt::CaseInsensitive) && (!countsPlayers || whole.contains(u' '));
 }
 

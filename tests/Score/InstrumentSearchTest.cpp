@@ -49,7 +49,7 @@ TEST(InstrumentSearch, TheAbbreviationHasTheNumberOfThePlayerAndThePitchOnlyWith
     table.InitBuiltIn();
     const std::pair<const char*, const char*> cases[] = {
         {"Violin 1", "Vio1"},  {"Violin 3", "Vio3"},     {"Cello 2", "Cel2"},     {"Cello", "Cel"},
-        {"Trumpet 2", "Trp2"}, {"Trumpet in D", "TrpD"}, {"Alto Horn", "AltHrn"},
+        {"Trumpet 2", "Trp2"}, {"Trumpet in D", "TrpD"}, {"Alto Horn", "AltHrn"}, {"Baritone", "Baritone"},
     };
     for (const auto& [typed, abbreviation] : cases)
         EXPECT_STREQ(ChooseStaffName(typed, table).abbreviation, abbreviation) << typed;
