@@ -269,6 +269,11 @@ void ScoreFontSet::PutChordName(double x, double baseline, const CString& text, 
             pieces.push_back({&letters, character, 0, 0});
     }
 
+    // A bold letter is as wide as its ink.
+    for (size_t i = 0; i + 1 < pieces.size(); ++i) {
+        if (pieces[i].font == &letters && pieces[i + 1].font == &signs)
+            pieces[i].gap = gap;
+    }
     for (const Piece& piece : pieces)
         x -= (piece.font->Measure(piece.text) + piece.gap) / 2;
     Ink ink(*fontDevice);
