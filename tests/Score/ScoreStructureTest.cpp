@@ -213,6 +213,21 @@ protected:
         return words;
     }
 
+    /// In a book of tunes. The place is counted without the piece.
+    void MovePiece(int from, int to)
+    {
+        CPart& part = *built.at(0).document->GetScore().GetParts().front();
+        for (int bar = from; bar < from + LengthOfTune; ++bar)
+            part.GetSystemManager().GetSystem(bar)->GetMeasure(0)->SelectMeasure();
+        ScoreClipboard clipboard;
+        clipboard.CopySelection(part, true, true);
+        part.DeleteSelection(built[0].document->GetTransaction());
+        clipboard.SetShowPasteDialog(false);
+        clipboard.SetRespacing(true);
+        clipboard.options.insertBars = true;
+        clipboard.PasteBars(part, to, built[0].document->GetTransaction(), false, {});
+    }
+
     void CheckSoundness() const
     {
         for (int column = 0; column < Layout::ColumnCount; ++column) {
@@ -1474,21 +1489,39 @@ TEST_F(ScoreStructure, NamesAboveTheTitlesOfABookStayThereWhenItsPiecesChangePla
         }
     };
     checkHeads();
-    CEditTransaction& edit = built[0].document->GetTransaction();
-    const EditLevel step(edit, undo::Properties);
+    const EditLevel step(built[0].document->GetTransaction(), undo::Properties);
     for (const int to : {2 * LengthOfTune, LengthOfTune, 0}) {
-        const int from = to == 0 ? LengthOfTune : 0;
-        for (int bar = from; bar < from + LengthOfTune; ++bar)
-            bars.GetSystem(bar)->GetMeasure(0)->SelectMeasure();
-        ScoreClipboard clipboard;
-        clipboard.CopySelection(part, true, true);
-        part.DeleteSelection(edit);
-        clipboard.SetShowPasteDialog(false);
-        clipboard.SetRespacing(true);
-        clipboard.options.insertBars = true;
-        clipboard.PasteBars(part, to, edit, false, {});
+        MovePiece(to == 0 ? LengthOfTune : 0, to);
         SCOPED_TRACE(to);
         checkHeads();
+    }
+}
+
+TEST_F(ScoreStructure, AuthorsRightAboveTheStaffAndQuestionsBelowItGoWithAPieceThatIsMovedInItsBook)
+{
+    AddTunes();
+    CMeasure& first = *sources[1]->GetScore().GetParts().front()->GetSystemManager().GetFirstSystem()->GetMeasure(0);
+    for (const auto& [words, steps] : {std::pair("Joseph McCarthy", 21), {"1. In which key is it?", -30}}) {
+        CTextChunk& text = *CTextChunk::Insert(sources[1]->GetTransaction(), first, 0);
+        text.SetTextData(TextData(words, 0));
+        text.SetPitch(HeightAt(steps));
+    }
+    Read();
+    JoinAll();
+    CPart& part = Build().GetPart();
+    const EditLevel step(built[0].document->GetTransaction(), undo::Properties);
+    int piece = LengthOfTune;
+    for (const int to : {0, 2 * LengthOfTune, LengthOfTune}) {
+        MovePiece(std::exchange(piece, to), to);
+        part.Relayout();
+        const StaffLine& staff = *part.FindSystemLineOfBar(*part.GetSystemManager().GetSystem(piece))->FirstStaff();
+        std::map<std::string, int32_t> spacesBelow; // the first line of the staff
+        for (const PlacedText& placed : FindPlacedTexts(&staff, IsAnyText))
+            spacesBelow[placed.text->GetTextData().OnOneLine().ToStdString()] =
+                (placed.box.top - staff.GetSystemLine().GetStaffLineY(staff)) / staff.GetStaffSpace();
+        SCOPED_TRACE(to);
+        EXPECT_LT(spacesBelow["Joseph McCarthy"], -3);
+        EXPECT_GT(spacesBelow["1. In which key is it?"], 15);
     }
 }
 

@@ -5,6 +5,7 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PlayersPart.h"
+#include "Score/Edits/SelectedBars.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarContents.h"
 #include "Score/Layout/Fingerings.h"
@@ -1919,7 +1920,9 @@ VersesBelowSongs::VersesBelowSongs(CEditTransaction& transaction, const CScore& 
 
 VersesBelowSongs::VersesBelowSongs(CEditTransaction& transaction, CPart& part) { TakeOut(transaction, part); }
 
-void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part)
+void VersesBelowSongs::ForEachVerse(
+    CPart& part, const std::function<void(const PlacedText& placed, Verse verse, Song& song)>& function,
+    const std::function<void(Song song)>& finishSong)
 {
     part.VisitPaper([&] {
         for (const SystemLine* line : FindLastLinesOfSongs(part)) {
@@ -1940,14 +1943,49 @@ void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part)
                 if (!IsVerseBelow(placed, end, staffLine) || isInFoot(placed))
                     continue;
                 const PlaceInWidth place = FindPlaceInWidth(placed.box, line->GetPage().GetFormat());
-                song.verses.push_back(
-                    {placed.text->GetTextData(), place, placed.box.top - end, placed.text->IsSelected()});
-                placed.text->DeleteWithUndo(transaction);
+                function(placed, {placed.text->GetTextData(), place, placed.box.top - end, placed.text->IsSelected()},
+                         song);
             }
             if (!song.verses.empty())
-                songs.push_back(std::move(song));
+                finishSong(std::move(song));
         }
     });
+}
+
+void VersesBelowSongs::TakeOut(CEditTransaction& transaction, CPart& part)
+{
+    ForEachVerse(
+        part,
+        [&](const PlacedText& placed, Verse verse, Song& song) {
+            song.verses.push_back(std::move(verse));
+            placed.text->DeleteWithUndo(transaction);
+        },
+        [&](Song song) { songs.push_back(std::move(song)); });
+}
+
+VersesBelowSongs::VersesBelowSongs(CEditTransaction& transaction, CPart& selected, CPart& copy,
+                                   const std::function<CTextChunk*(const CTextChunk& original)>& findCopy)
+{
+    const auto findBar = [&](int32_t id) -> const CSystem& { return *selected.FindBarById(id); };
+    ForEachVerse(
+        selected,
+        [&](const PlacedText& placed, Verse verse, Song& song) {
+            if (!placed.text->GetMeasure()->IsMeasureSelected()) // but perhaps the text alone
+                return;
+            if (CTextChunk* text = findCopy(*placed.text))
+                text->DeleteWithUndo(transaction);
+            verse.isSelected = false;
+            song.verses.push_back(std::move(verse));
+        },
+        [&](Song song) {
+            if (!std::all_of(song.bars.begin(), song.bars.end(),
+                             [&](int32_t id) { return IsSelectedWholly(findBar(id)); }))
+                return;
+            for (int32_t& id : song.bars)
+                id = copy.GetSystemManager().GetSystem(findBar(id).GetIndex())->GetId();
+            song.part = &copy;
+            songs.push_back(std::move(song));
+        });
 }
 
 /// Returns where a verse can stand beside those before it, or else below them.

@@ -335,6 +335,10 @@ public:
     /// Takes them out.
     VersesBelowSongs(CEditTransaction& transaction, const CScore& score);
     VersesBelowSongs(CEditTransaction& transaction, CPart& part);
+    /// Takes them out of a copy that still has all bars of its part. Keeps those of songs that were selected from the
+    /// first bar to the last: the others stay with the rest of their song.
+    VersesBelowSongs(CEditTransaction& transaction, CPart& selected, CPart& copy,
+                     const std::function<CTextChunk*(const CTextChunk& original)>& findCopy);
     /// Music from which others were taken out has been copied to this part, where it begins at this bar. It may lack
     /// the staff below which they stood. They bring their text styles along.
     void AddCopies(CEditTransaction& transaction, const VersesBelowSongs& others, const CETextStyleMgr& styles,
@@ -347,6 +351,11 @@ public:
 private:
     void TakeOut(CEditTransaction& transaction, CPart& part);
     struct Song;
+    struct Verse;
+    /// Calls the function with each of them, and with the song that is to have it.
+    static void ForEachVerse(CPart& part,
+                             const std::function<void(const PlacedText& placed, Verse verse, Song& song)>& function,
+                             const std::function<void(Song song)>& finishSong);
     static const CSystem* FindLastBar(const Song& song); ///< of those that the edit has left, or null
 
     struct Verse

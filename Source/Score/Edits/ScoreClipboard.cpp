@@ -14,7 +14,10 @@
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Edits/VisitingNotes.h"
 #include "Score/Layout/Movements.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffSizes.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -141,6 +144,7 @@ CPart& ScoreClipboard::TakeCopy(CPart& part)
     heldNotes.clear();
     staffOrigins.clear();
     cutLines = {};
+    versesOfSongs = {};
     beginsPiece = true;
     return copy;
 }
@@ -215,7 +219,9 @@ void ScoreClipboard::FindHeadings(const CPart& selected, const CPart& copy)
                 if (copiedText == nullptr || !BelongsToPage(static_cast<const CTextChunk&>(*chunk)))
                     continue;
                 headings.insert(copiedText->GetId());
-                if (!beginsPiece || !static_cast<const CTextChunk&>(*chunk).StandsInHeader())
+                // The name of an author may stand right above the staff.
+                if (!beginsPiece ||
+                    !(static_cast<const CTextChunk&>(*chunk).StandsInHeader() || placesOfTitles.Have(chunk->GetId())))
                     continue;
                 beginsPage |= titlesOfPieces.empty() && bar->HasForcedBreak();
                 titlesOfPieces.insert(copiedText->GetId());
@@ -236,6 +242,21 @@ static CTextChunk* FindCopyOfText(const CTextChunk& text, const CPart& copy)
     return found == copied.GetChunks().end() ? nullptr : static_cast<CTextChunk*>(found->get());
 }
 
+/// With the name of an author that stands right above the staff.
+static std::vector<PlacedText> FindTextsOverFirstPiece(const CPart& part)
+{
+    if (part.GetPages().empty() || part.FirstPage()->GetLines().empty())
+        return {};
+    const StaffLine& staffLine = *FindStaffOfHead(*part.FirstPage());
+    const int32_t staffY = staffLine.GetSystemLine().GetStaffLineY(staffLine);
+    std::vector<PlacedText> texts = FindTextsOfFirstStaff(*part.FirstPage());
+    texts.erase(std::remove_if(
+                    texts.begin(), texts.end(),
+                    [&](const PlacedText& placed) { return placed.box.top >= staffY || !BelongsToPage(*placed.text); }),
+                texts.end());
+    return texts;
+}
+
 /// Over the first piece of a book the page prints the title. A copy of the whole piece has it over its first bar, as
 /// those of the others have theirs. The only song of a score takes its title along into a book.
 void ScoreClipboard::TakeTitleOfPage(const CPart& selected, const CPart& copy)
@@ -246,8 +267,7 @@ void ScoreClipboard::TakeTitleOfPage(const CPart& selected, const CPart& copy)
         return;
     isOnlySong = next == bars.end();
     const CSystem& first = *copy.GetSystemManager().GetFirstSystem();
-    for (const PlacedText& placed :
-         selected.GetPages().empty() ? std::vector<PlacedText>() : FindHead(*selected.FirstPage())) {
+    for (const PlacedText& placed : FindTextsOverFirstPiece(selected)) {
         if (CTextChunk* text = FindCopyOfText(*placed.text, copy)) {
             placesOfTitles.TakeFromPage(document->GetTransaction(), placed, *text);
             headings.insert(text->GetId());
@@ -311,6 +331,8 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
     part.VisitPaper([&] {
         FindHeadings(part, copy);
         TakeTitleOfPage(part, copy);
+        versesOfSongs = VersesBelowSongs(transaction, part, copy,
+                                         [&](const CTextChunk& text) { return FindCopyOfText(text, copy); });
         KeepSizes(part, copy);
     });
     const std::vector<StaffPlayer> players = ListPlayers(part.GetSystemManager());
@@ -353,6 +375,7 @@ void ScoreClipboard::LeaveHeadings()
         return LeaveHeadingsThatStay();
     LeaveHeadingsIf([](const CTextChunk&) { return true; });
     titlesOfPieces.clear();
+    versesOfSongs = {};
 }
 
 void ScoreClipboard::LeaveHeadingsThatStay()

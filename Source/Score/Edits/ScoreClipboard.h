@@ -94,6 +94,7 @@ private:
     void
     PasteStaves(CMeasure& clicked, BarsOfPaste reach, CEditTransaction& transaction, bool replace,
                 const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff) const;
+    void PutVersesBelow(CEditTransaction& transaction, CPart& target, int firstBar) const;
     void DoPasteBars(CPart& target, int barIndex, CEditTransaction& transaction) const;
 
     std::unique_ptr<CScoreDocument> document;
@@ -104,8 +105,9 @@ private:
     std::unordered_set<int32_t> headings;       ///< They belong to the page from which they were copied.
     std::unordered_set<int32_t> titlesOfPieces; ///< and names beside them, over pieces that follow others
     TitlesOfLaterPieces placesOfTitles;
-    bool beginsPage = false; ///< the later piece whose title the copy has
-    bool isOnlySong = false; ///< Its score is no book, and has nothing else.
+    VersesBelowSongs versesOfSongs; ///< The copy lacks them.
+    bool beginsPage = false;        ///< the later piece whose title the copy has
+    bool isOnlySong = false;        ///< Its score is no book, and has nothing else.
     // See PasteContext
     bool beginsPiece = true;
     int32_t usualStaffSpace = 1;

@@ -750,6 +750,7 @@ void ScoreClipboard::PasteStaves(
     if (respaces)
         SpacePastedBars(transaction, clicked.GetStaff().GetPart(), first, std::min(first + barCount, end));
     verses.PutBack(transaction);
+    PutVersesBelow(transaction, clicked.GetStaff().GetPart(), first);
     tables.DropUnusedTextStyles();
     if (pages)
         pages->Run();
@@ -775,6 +776,14 @@ static bool IsBetweenSongs(const CPart& part, int index)
     const CSystem* next = part.GetSystemManager().GetSystem(index);
     return (next == nullptr || next->IsFirstInPart() || BeginsTitledPiece(*next)) &&
            std::any_of(bars.begin(), bars.end(), [](const auto& bar) { return BeginsTitledPiece(*bar); });
+}
+
+/// Once the lines are there, they come below the last one of their song.
+void ScoreClipboard::PutVersesBelow(CEditTransaction& transaction, CPart& target, int firstBar) const
+{
+    VersesBelowSongs verses;
+    verses.AddCopies(transaction, versesOfSongs, GetPart()->GetScore()->textStyles, target, firstBar);
+    verses.PutBack(transaction);
 }
 
 void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& transaction) const
@@ -876,6 +885,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     }
     tables.DropUnusedInstruments();
     verses.PutBack(transaction);
+    PutVersesBelow(transaction, target, barIndex);
     tables.DropUnusedTextStyles();
     notes.Keep(transaction, *target.GetScore());
 }
