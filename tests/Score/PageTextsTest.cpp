@@ -874,6 +874,39 @@ TEST_F(PagesOfPaper, KeepNamesAndSubtitleWhereTheyStandAroundTheTitleWhenTheScor
     EXPECT_NEAR(after.at("Name: ____").bottom, before.at("Name: ____").bottom, UnitsPerMillimetre / 2);
 }
 
+TEST_F(PagesOfPaper, LetNameAndDateOfAWorksheetShareTheirLineOnNarrowPaper)
+{
+    BuildPart(1, 4, 12000);
+    score.title = "Song";
+    Part().showTitle = true;
+    Part().pageSetup = DocumentPageSetup();
+    Part().pageSetup.mode = DocumentPageSetup::LooseLeaf;
+    Paginate();
+    const ScorePage& page = *Part().FirstPage();
+    const StaffLine& staff = *Line(0).FirstStaff();
+    const int32_t aboveStaff = Line(0).GetStaffLineY(staff) - page.GetFormat().topMargin + 5 * UnitsPerMillimetre;
+    for (const auto& [words, bar] : {std::pair("Name: ________", 0), {"Class: ____", 1}, {"Date: ________", 2}}) {
+        CTextChunk& text = AddChunk<CTextChunk>(Measure(0, bar), 0);
+        text.SetTextData(TextData(words, 0));
+        text.SetPitch(HeightAt(8 + 2 * aboveStaff / staff.GetStaffSpace()));
+    }
+    Paginate();
+    for (const int width : {148, 110}) {
+        DocumentPageSetup paper = Part().pageSetup;
+        for (PageFormat& format : paper.templates)
+            format.width = width * UnitsPerMillimetre;
+        Part().SetPageSetupWithUndo(building, paper, true);
+        Paginate();
+        std::map<std::string, CRect> boxes;
+        for (const PlacedText& placed : FindHead(*Part().FirstPage()))
+            boxes[placed.text->GetTextData().OnOneLine().ToStdString().substr(0, 4)] = placed.box;
+        ASSERT_EQ(boxes.size(), 3U) << width;
+        EXPECT_LT(boxes["Name"].right, boxes["Clas"].left) << width;
+        EXPECT_LT(boxes["Clas"].right, boxes["Date"].left) << width;
+        EXPECT_LT(boxes["Date"].right, width * UnitsPerMillimetre) << width;
+    }
+}
+
 TEST_F(PagesOfPaper, KeepSubtitleAndCopyrightInTheMiddleWhenTheScoreGetsLarger)
 {
     BuildPart(1, 8, 12000);

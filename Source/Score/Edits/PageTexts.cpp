@@ -475,15 +475,17 @@ void PageTexts::FitToPaper(const CPart& part, const PageFormat& format)
     BreakWideTexts(part, format, 100, CETextStyleMgr::FirstOwnStyle);
 }
 
+CRect PageTexts::BoxOf(const Text& text, const PageFormat& paper) const
+{
+    return {CPoint(FindLeft(paper, text.place, text.width), text.top), CSize(text.width, text.height)};
+}
+
 void PageTexts::KeepNamesApart(const CPart& part, const PageFormat& format)
 {
     const PageFormat& former = part.FirstPage()->GetFormat();
     const CRect composer = part.showComposer ? FindBoxOfComposer(part) : CRect();
-    const auto boxOf = [](const Text& text, const PageFormat& paper) {
-        return CRect(CPoint(FindLeft(paper, text.place, text.width), text.top), CSize(text.width, text.height));
-    };
     const auto reachesOther = [&](const Text& text, const PageFormat& paper, int32_t gap) {
-        const CRect box = boxOf(text, paper);
+        const CRect box = BoxOf(text, paper);
         const auto touches = [&](const CRect& other) {
             return box.left < other.right + gap && other.left < box.right + gap && box.top < other.bottom &&
                    other.top < box.bottom;
@@ -491,7 +493,7 @@ void PageTexts::KeepNamesApart(const CPart& part, const PageFormat& format)
         const int32_t aside = paper.width - paper.rightMargin - composer.right;
         return touches({composer.left + aside, composer.top, composer.right + aside, composer.bottom}) ||
                std::any_of(head.begin(), head.end(),
-                           [&](const Text& other) { return &other != &text && touches(boxOf(other, paper)); });
+                           [&](const Text& other) { return &other != &text && touches(BoxOf(other, paper)); });
     };
     constexpr int32_t Gap = UnitsPerMillimetre;
     for (Text& text : head) {
@@ -506,6 +508,42 @@ void PageTexts::KeepNamesApart(const CPart& part, const PageFormat& format)
         text.height = size.cy;
         if (reachesOther(text, format, Gap))
             text = unbroken;
+    }
+    ShareLines(former, format);
+}
+
+/// Each of them keeps its share of the width, as far as its neighbours leave it that.
+void PageTexts::ShareLines(const PageFormat& former, const PageFormat& format)
+{
+    constexpr int32_t Gap = 2 * UnitsPerMillimetre;
+    const auto standsBefore = [&](const Text& a, const Text& b, const PageFormat& paper) {
+        const CRect one = BoxOf(a, paper), other = BoxOf(b, paper);
+        return one.right <= other.left && one.top < other.bottom && other.top < one.bottom;
+    };
+    const auto lacksRoom = [&](const Text& a, const Text& b) {
+        return standsBefore(a, b, former) && !standsBefore(a, b, format);
+    };
+    std::vector<Text*> crowded;
+    for (Text& text : head) {
+        if (std::any_of(head.begin(), head.end(),
+                        [&](const Text& other) { return lacksRoom(text, other) || lacksRoom(other, text); }))
+            crowded.push_back(&text);
+    }
+    const auto leftOf = [&](const Text* text) { return BoxOf(*text, former).left; };
+    std::sort(crowded.begin(), crowded.end(), [&](const Text* a, const Text* b) { return leftOf(a) < leftOf(b); });
+    std::vector<int32_t> lefts;
+    int32_t end = format.leftMargin;
+    for (const Text* text : crowded) {
+        const int64_t fromMargin = leftOf(text) - former.leftMargin;
+        const auto share = static_cast<int32_t>(fromMargin * format.GetContentWidth() / former.GetContentWidth());
+        lefts.push_back(std::max(format.leftMargin + share, end));
+        end = lefts.back() + text->width + Gap;
+    }
+    int32_t right = format.width - format.rightMargin;
+    for (size_t i = crowded.size(); i-- > 0;) {
+        const int32_t left = std::min(lefts[i], right - crowded[i]->width);
+        right = left - Gap;
+        crowded[i]->place = FindPlaceInWidth({CPoint(left, 0), CSize(crowded[i]->width, crowded[i]->height)}, format);
     }
 }
 

@@ -130,7 +130,8 @@ public:
     /// For other paper: what is too wide for it goes on in another line. Titles get smaller letters instead.
     void FitToPaper(const CPart& part, const PageFormat& format);
     /// For other margins, between which a name at the left or right would reach the title or the composer beside it: it
-    /// goes on in another line, too, where that has room.
+    /// goes on in another line, too, where that has room. Texts that would meet, as "Name:" and "Date:", share their
+    /// line.
     void KeepNamesApart(const CPart& part, const PageFormat& format);
 
 private:
@@ -154,6 +155,8 @@ private:
     void BreakWideTexts(const CPart& part, const PageFormat& format, int percent, int32_t firstStyle = 0);
     void ScaleNamesInHeader(const std::function<int32_t(const Text& text)>& findHeight, int percent);
     void ScaleFoot(const std::function<int32_t(const Text& text)>& findHeight, int percent);
+    CRect BoxOf(const Text& text, const PageFormat& paper) const;
+    void ShareLines(const PageFormat& former, const PageFormat& format);
     void KeepInHeader(const CPart& part);
     void KeepClearOfNames(CEditTransaction& transaction, CPart& part);
 
