@@ -1525,6 +1525,36 @@ TEST_F(ScoreStructure, AuthorsRightAboveTheStaffAndQuestionsBelowItGoWithAPieceT
     }
 }
 
+TEST_F(ScoreStructure, ASongThatIsCopiedBehindItselfHasItsQuestionsOnce)
+{
+    constexpr int BarCount = 4;
+    CSystemManager& bars = AddSource("Song", BarCount, {{"Voice", "1:72 | 1:72 | 1:72 | 1:72"}});
+    CEditTransaction& edit = sources.front()->GetTransaction();
+    CTextChunk& question = *CTextChunk::Insert(edit, *bars.GetLastSystem()->GetMeasure(0), 0);
+    question.SetTextData(TextData("1. In which key is it?", 0));
+    question.SetPitch(HeightAt(-30));
+    CPart& part = bars.GetPart();
+    part.Relayout();
+    for (const auto& bar : bars.GetSystems())
+        bar->GetMeasure(0)->SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(part, true, true);
+    clipboard.LeaveHeadings();
+    clipboard.SetShowPasteDialog(false);
+    clipboard.SetRespacing(true);
+    clipboard.options.insertBars = true;
+    const EditLevel step(edit, undo::Properties);
+    clipboard.PasteBars(part, BarCount, edit, false, {});
+    std::vector<int> questions; // their bars
+    for (const auto& bar : bars.GetSystems()) {
+        if (bar->GetMeasure(0)->FindChunkByTag(tags::Text) != nullptr)
+            questions.push_back(bar->GetIndex());
+    }
+    part.Relayout();
+    ASSERT_EQ(questions.size(), 1U);
+    EXPECT_TRUE(part.CollectLines().back()->HasBar(*bars.GetSystem(questions.front())));
+}
+
 TEST_F(ScoreStructure, APieceThatIsMovedInItsBookStaysAsLargeAndWhole)
 {
     constexpr int Length = LengthOfTune;

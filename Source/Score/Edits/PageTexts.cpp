@@ -2068,6 +2068,30 @@ void VersesBelowSongs::AddCopies(CEditTransaction& transaction, const VersesBelo
     }
 }
 
+void VersesBelowSongs::DropRepeated(const CPart& part)
+{
+    if (songs.empty())
+        return;
+    std::vector<const TextData*> present;
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                if (chunk->tag == tags::Text)
+                    present.push_back(&static_cast<const CTextChunk&>(*chunk).GetTextData());
+            }
+        }
+    }
+    for (Song& song : songs) {
+        const auto isPresent = [&](const Verse& verse) {
+            return std::any_of(present.begin(), present.end(),
+                               [&](const TextData* text) { return HaveSameWords(*text, verse.words); });
+        };
+        song.verses.erase(std::remove_if(song.verses.begin(), song.verses.end(), isPresent), song.verses.end());
+    }
+    songs.erase(std::remove_if(songs.begin(), songs.end(), [](const Song& song) { return song.verses.empty(); }),
+                songs.end());
+}
+
 void VersesBelowSongs::ChangeStyles(const std::vector<int>& newIndices, int styleOfSelection)
 {
     for (Song& song : songs) {

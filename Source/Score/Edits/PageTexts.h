@@ -346,6 +346,8 @@ public:
     /// the staff below which they stood. They bring their text styles along.
     void AddCopies(CEditTransaction& transaction, const VersesBelowSongs& others, const CETextStyleMgr& styles,
                    CPart& to, int firstBar);
+    /// Leaves out those that the part has already, as for a song that is copied behind itself.
+    void DropRepeated(const CPart& part);
     /// The same as CScore::ChangeTextStylesWithUndo does with the other texts meanwhile.
     void ChangeStyles(const std::vector<int>& newIndices, int styleOfSelection);
     /// Puts them as far below what is sung in the last line as they were. Those of a song that has gone go with it.

@@ -783,6 +783,7 @@ void ScoreClipboard::PutVersesBelow(CEditTransaction& transaction, CPart& target
 {
     VersesBelowSongs verses;
     verses.AddCopies(transaction, versesOfSongs, GetPart()->GetScore()->textStyles, target, firstBar);
+    verses.DropRepeated(target);
     verses.PutBack(transaction);
 }
 
