@@ -17,6 +17,7 @@
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
@@ -1124,6 +1125,27 @@ TEST_F(ScoreStructure, TheLowVoicesOfAHymnUnderABraceHaveItsWordsAndALeftHandHas
         EXPECT_EQ(countWords(*Build().GetStaff(1)), 0);
         Remove(Layout::Parts, {0});
         EXPECT_EQ(countWords(*Build().GetStaff(0)), low == Hymn ? 9 : 0);
+    }
+}
+
+TEST_F(ScoreStructure, EitherHandOfAPianoAloneShowsTheDynamicsOfBoth)
+{
+    using bracketing::Brace;
+    CSystemManager& piano = AddSource("Sonata", 1, {{"Piano", "1:72"}, {"Piano", "1:48"}});
+    piano.GetStaff(0)->SetBracketing(Brace.member | Brace.starts);
+    piano.GetStaff(1)->SetBracketing(Brace.member | Brace.ends);
+    CEditTransaction& edit = sources[0]->GetTransaction();
+    CDynaSymbolChunk& shared = InsertDynamic(edit, *piano.GetStaff(0)->GetMeasure(0), CDynaSymbolChunk::P, 4000);
+    shared.SetPitch(HeightAt(-6)); // between the staves
+    ShareDynamicWithPartner(edit, shared);
+    ASSERT_NE(piano.GetStaff(1)->GetMeasure(0)->FindChunkByTag(tags::Dynamic), nullptr);
+    Read();
+    const Layout both = layout;
+    for (const int other : {1, 0}) {
+        layout = both;
+        Remove(Layout::Parts, {other});
+        const CMeasureChunk* mark = Build().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::Dynamic);
+        EXPECT_TRUE(mark != nullptr && !mark->IsHidden()) << other;
     }
 }
 

@@ -25,6 +25,7 @@
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/SharedWords.h"
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Edits/UndoTexts.h"
@@ -274,6 +275,7 @@ public:
             const bool waitsAtFirst = FindInFirstLine(piece) == nullptr;
             LendHead(lending, piece);
             TakeInNotesOfOthers(lending, piece);
+            TakeInDynamicsOfOtherHand(lending, piece);
             const CStaff* words = KeepsNeighbour(piece, -1) ? nullptr : FindStaffWithSharedWords(*piece.source);
             const bool sharesStaff = HasOtherVoices(*piece.source, piece.voices);
             if (sharesStaff)
@@ -517,6 +519,16 @@ private:
             hosts.emplace_back(measure, measure);
         TakeInVisitors(
             lending, hosts, [&](const CMeasure& own) { return !IsTaken(own.GetStaff(), piece.firstBar); }, true);
+    }
+
+    /// One hand alone shows what stood at the other for both.
+    void TakeInDynamicsOfOtherHand(CEditTransaction& lending, const Piece& piece) const
+    {
+        for (const CMeasure* measure : piece.source->GetMeasures()) {
+            const CMeasure* other = FindGrandStaffPartner(*measure);
+            if (other != nullptr && !IsTaken(other->GetStaff(), piece.firstBar))
+                HandOverSharedDynamics(lending, *other);
+        }
     }
 
     void CopyPiece(const Piece& piece, bool sharesStaff)
