@@ -79,6 +79,25 @@ protected:
         return rooms;
     }
 
+    /// Two lines at the left and the next ones at the right, on a page that is twice as wide as these. Others begin the
+    /// next page, when these are fewer than three.
+    void ShowTwoPagesSideBySide(int32_t half, int linesAtRight)
+    {
+        Part().pageSetup = DocumentPageSetup();
+        Part().pageSetup.AddRecognizedPage(Paper(2 * half, 4 * LineHeight));
+        Part().pageSetup.mode = DocumentPageSetup::FromRecognition;
+        for (int line = 0; line < 5; ++line) {
+            for (int i = 0; i < BarsPerLine; ++i)
+                Bar(line * BarsPerLine + i).SetWidth(half / BarsPerLine);
+            const bool isAtRight = line >= 2 && line < 2 + linesAtRight;
+            CSystem& first = Bar(line * BarsPerLine);
+            first.SetParam(isAtRight ? CSystem::LeftIndent : CSystem::RightIndent, half);
+            first.SetParam(isAtRight ? CSystem::RightIndent : CSystem::LeftIndent, 0);
+            first.SetParam(CSystem::TopOffset, line == 2 ? -2 * LineHeight : 0);
+        }
+        Part().Relayout();
+    }
+
     void ExpectLinesAtEqualDistances()
     {
         for (const auto& page : Part().GetPages()) {
@@ -167,18 +186,7 @@ TEST_F(ScannedLinesTest, LinesOfADoublePageBeginAtTheMarginOfSmallerPaper)
             indents.push_back(line->GetLeftIndent());
         return indents;
     };
-    Part().pageSetup = DocumentPageSetup();
-    Part().pageSetup.AddRecognizedPage(Paper(2 * Half, 4 * LineHeight));
-    Part().pageSetup.mode = DocumentPageSetup::FromRecognition;
-    for (int line = 0; line < 5; ++line) { // two lines at the left, and three at the right
-        for (int i = 0; i < BarsPerLine; ++i)
-            Bar(line * BarsPerLine + i).SetWidth(Half / BarsPerLine);
-        CSystem& first = Bar(line * BarsPerLine);
-        first.SetParam(line < 2 ? CSystem::RightIndent : CSystem::LeftIndent, Half);
-        first.SetParam(line < 2 ? CSystem::LeftIndent : CSystem::RightIndent, 0);
-        first.SetParam(CSystem::TopOffset, line == 2 ? -2 * LineHeight : 0);
-    }
-    Part().Relayout();
+    ShowTwoPagesSideBySide(Half, 3);
     ASSERT_THAT(findIndents(), testing::ElementsAre(0, 0, Half, Half, Half));
     PageFormat& scan = Part().pageSetup.pages.front();
     scan.width += Half; // a wide margin, as at the edge of a scanner
@@ -219,6 +227,37 @@ TEST_F(ScannedLinesTest, LinesOfADoublePageBeginAtTheMarginOfSmallerPaper)
     }
     EXPECT_EQ(texts, "Anna Weber at the edge, Copyright 1900 at the edge, ");
     EXPECT_NEAR(findBox("Anna Weber").right, Margin + Half + Wider, 2 * StaffSpace) << "as far at the right as before";
+}
+
+TEST_F(ScannedLinesTest, TheHalvesOfADoublePageKeepToTheirSidesWhenLinesGo)
+{
+    constexpr int32_t Half = 14000;
+    for (int bar = 0; bar < 5 * BarsPerLine; ++bar)
+        Measure(0, bar).SetParam(CMeasure::SpaceBelow, 4 * StaffSpace);
+    ShowTwoPagesSideBySide(Half, 2);
+    ASSERT_EQ(Paginate(), "4 4 4 4 | 4");
+    const auto expectLines = [&](const std::vector<int>& wanted) { // their places from the top of their page
+        return [&, wanted] {
+            std::vector<int> places;
+            for (const SystemLine* line : Part().CollectLines())
+                places.push_back((line->GetContentTop() - Margin + LineHeight / 2) / LineHeight);
+            EXPECT_EQ(places, wanted) << Breaks();
+        };
+    };
+    expectLines({0, 1, 0, 1, 0})();
+    CheckEach({DeleteBars("the first line at the left", 0, 3, expectLines({0, 0, 1, 0})),
+               DeleteBars("all lines at the left", 0, 7, expectLines({0, 0, 0})),
+               DeleteBars("the first line at the right", 8, 11, expectLines({0, 1, 0, 0})),
+               DeleteBars("all lines at the right", 8, 15, expectLines({0, 1, 2}))});
+
+    // Their bars fit into one line of a smaller page.
+    for (int bar = 4; bar < 8; ++bar)
+        Bar(bar).SetParam(CSystem::RightIndent, 0);
+    const auto choosePaper = [&] { Part().SetPageSetupWithUndo(edit, LooseLeaves(Half, 8 * LineHeight), true); };
+    CheckEach({{"smaller paper", choosePaper, [&] {
+                    for (const auto& bar : Manager().GetSystems())
+                        EXPECT_EQ(bar->GetParam(CSystem::LeftIndent), 0) << bar->GetIndex();
+                }}});
 }
 
 TEST_F(ScannedLinesTest, WhatIsLeftStandsAsBefore)

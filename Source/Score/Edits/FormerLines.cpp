@@ -75,6 +75,12 @@ void GiveSettings(CEditTransaction& transaction, const FormerLines::Line& former
         firstLine.settings.GiveIndentsTo(transaction, bar);
 }
 
+/// On a scan of two pages side by side each line keeps to one of them, however few bars it has left.
+bool IsInHalfOfPage(const FormerLines::Line& line)
+{
+    return 2 * (line.settings.GetLeftIndent() + line.settings.GetRightIndent()) >= line.page.GetContentWidth();
+}
+
 } // namespace
 
 bool HasRoomForMusic(CSystem* bar)
@@ -312,7 +318,8 @@ std::vector<CSystem*> FormerLines::KeepWithinLines(CEditTransaction& transaction
         // The last one may be short anyway, and nobody misses its empty bars.
         const int64_t before = line + 1 == now.size() ? lines[line].musicWidth : lines[line].nominalWidth;
         Range range = {line, line + 1};
-        if (static_cast<double>(WidthOf(now[line])) < LeastShare * static_cast<double>(before))
+        if (static_cast<double>(WidthOf(now[line])) < LeastShare * static_cast<double>(before) &&
+            !IsInHalfOfPage(lines[line]))
             range = FindLinesToShare(transaction, now, line, Density::Present);
         const size_t lineCount = range.end - range.first;
         const std::vector<CSystem*> bars = JoinLines(now, range);

@@ -424,14 +424,15 @@ static PageFormat FindFormatOfFirstPage(const ScorePage& page)
 }
 
 PageTexts::PageTexts(CEditTransaction& transaction, CPart& part)
-    : topMargin(part.FirstPage()->GetFormat().topMargin), ofLaterPieces(part)
+    : paper(part.FirstPage()->GetFormat()), formatOfHead(FindFormatOfFirstPage(*part.FirstPage())),
+      topMargin(paper.topMargin), ofLaterPieces(part)
 {
     const ScorePage& page = *part.FirstPage();
-    const PageFormat format = FindFormatOfFirstPage(page);
+    const PageFormat& format = formatOfHead;
     const auto take = [&](const PlacedText& placed, int32_t top, int32_t aboveStaff) {
         const CRect& box = placed.box;
         const Text text = {placed.text->GetTextData(),
-                           FindPlaceInWidth(box, format),
+                           FindPlaceInWidth(box, box.left < format.width ? format : page.GetFormat()),
                            top,
                            aboveStaff,
                            box.Width(),
@@ -450,6 +451,12 @@ PageTexts::PageTexts(CEditTransaction& transaction, CPart& part)
     }
     for (const PlacedText& placed : FindFoot(page))
         foot.push_back(take(placed, format.height - placed.box.top, 0));
+}
+
+/// The left half of a scan stays its first page, also when the right one has no lines any more.
+const PageFormat& PageTexts::FindFormatOfHead(const ScorePage& page) const
+{
+    return page.GetFormat() == paper ? formatOfHead : page.GetFormat();
 }
 
 /// Breaks a text at the blank nearest to its middle. Returns false when it has none.
@@ -728,7 +735,7 @@ int32_t PageTexts::FindRiseOverMusic(const StaffLine& staffLine) const
     constexpr int32_t Gap = UnitsPerMillimetre;
     int32_t rise = 0;
     for (const Text& text : head) {
-        const int32_t left = FindLeft(staffLine.GetSystemLine().GetPage().GetFormat(), text.place, text.width);
+        const int32_t left = FindLeft(FindFormatOfHead(staffLine.GetSystemLine().GetPage()), text.place, text.width);
         const int32_t reach = FindReachOfMusic(staffLine, left, left + text.width);
         if (reach > 0 && !text.isInHeader)
             rise = std::max(rise, reach + std::min(text.aboveMusic, Gap) - text.aboveStaff + text.height);
@@ -742,7 +749,7 @@ int32_t PageTexts::FindRoomLackingUnderHeader(const StaffLine& staffLine) const
 {
     constexpr int32_t Gap = UnitsPerMillimetre;
     const SystemLine& line = staffLine.GetSystemLine();
-    const PageFormat& format = line.GetPage().GetFormat();
+    const PageFormat format = FindFormatOfHead(line.GetPage());
     int32_t lacking = 0;
     for (const Text& text : head) {
         const int32_t left = FindLeft(format, text.place, text.width);
@@ -779,7 +786,7 @@ void PageTexts::GiveHeadTo(CEditTransaction& transaction, CMeasure& measure, Tit
 void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) const
 {
     const SystemLine& line = staffLine.GetSystemLine();
-    const PageFormat& format = line.GetPage().GetFormat();
+    const PageFormat format = FindFormatOfHead(line.GetPage());
     const int32_t spaceAbove = staffLine.FirstMeasure().GetParam(CMeasure::SpaceAbove);
     const bool isFirstStaff = &staffLine == FindStaffOfHead(line.GetPage());
     const int32_t yAsFirstStaff =

@@ -160,7 +160,11 @@ private:
     void KeepInHeader(const CPart& part);
     void KeepClearOfNames(CEditTransaction& transaction, CPart& part);
 
-    int32_t topMargin; ///< of the paper on which they stood
+    const PageFormat& FindFormatOfHead(const ScorePage& page) const;
+
+    PageFormat paper;        ///< on which they stood
+    PageFormat formatOfHead; ///< The same, or the left half of a scan that shows two pages.
+    int32_t topMargin;
     std::vector<Text> head;
     std::vector<Text> foot;
     TitlesOfLaterPieces ofLaterPieces;

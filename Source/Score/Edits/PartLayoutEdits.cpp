@@ -299,6 +299,8 @@ void CPart::ResetIndents(CEditTransaction& transaction, int32_t firstIndent)
     for (const auto& bar : systemManager->GetSystems()) {
         bar->SetParamWithUndo(transaction, CSystem::LeftIndent, bar->IsFirstInPart() ? firstIndent : 0);
         bar->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
+        if (bar->GetParam(CSystem::TopOffset) < 0) // It stood beside another line, as on a scan of two pages.
+            bar->SetParamWithUndo(transaction, CSystem::TopOffset, 0);
     }
 }
 

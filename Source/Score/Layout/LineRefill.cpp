@@ -45,8 +45,9 @@ void DropShortLines(CEditTransaction& transaction, const std::vector<CSystem*>& 
     int32_t rightHalf = Nowhere; // Where the line before began, if it stood beside others as on a double page.
     const auto leaveFormerLine = [&](CSystem& bar) {
         const int32_t indent = bar.GetParam(CSystem::LeftIndent);
+        const bool hasNoRoom = indent >= page.GetContentWidth(); // beside a line that stands elsewhere on this paper
         const bool isInRightHalf =
-            indent >= rightHalf || (freeAtRight != 0 && freeAtRight + indent >= page.GetContentWidth());
+            indent >= rightHalf || hasNoRoom || (freeAtRight != 0 && freeAtRight + indent >= page.GetContentWidth());
         if (bar.OpensLine()) // Scanned lines don't begin at the very same place.
             rightHalf = isInRightHalf && indent > 0 ? indent - indent / 10 : Nowhere;
         if (!isInRightHalf)

@@ -44,9 +44,38 @@ bool ScorePage::HasRoomFor(const SystemLine& line, int32_t moreRoom) const
     return FindExcess(line) - moreRoom <= FreePaperBelow(line, format) && !line.FirstBar().HasForcedBreak();
 }
 
+/// Each line of the right half stands beside one of the left half, or where that would be. The first of them goes up
+/// past the others: as far as its bar says, which may have been true of other lines than those that the half has now.
+/// Returns false for a line that belongs to the left half of the next scan.
+bool ScorePage::PutInItsHalf(SystemLine& line)
+{
+    const int32_t halfWidth = GetContentWidth() / 2;
+    const bool isIndented = line.GetLeftIndent() >= halfWidth;
+    const int32_t way = line.GetSpaceBeforeLine();
+    if (lines.empty()) {
+        if (way < -format.topMargin) { // The left half has gone.
+            isInRightHalf = isIndented;
+            line.SetSpaceBeforeLine(0);
+        }
+        return true;
+    }
+    if (isInRightHalf && isIndented && way < -usedHeight)
+        line.SetSpaceBeforeLine(0); // A new line has come before the one that began the half.
+    if (isInRightHalf || !isIndented)
+        return !isInRightHalf || isIndented;
+    const bool goesUp = way < 0 && way < -lines.back()->GetHeight(); // The second half of a cut line stays beside it.
+    const bool hasLostFirst = way >= 0 && lines.back()->GetRightIndent() >= halfWidth;
+    isInRightHalf = goesUp || hasLostFirst;
+    if (isInRightHalf)
+        line.SetSpaceBeforeLine(hasLostFirst ? -usedHeight : std::max(way, -usedHeight));
+    return true;
+}
+
 bool ScorePage::AddSystem(std::unique_ptr<SystemLine>& line)
 {
     line->BuildStaffLines();
+    if (part.pageSetup.FollowsScan() && !PutInItsHalf(*line))
+        return false;
     if (!lines.empty() && !HasRoomFor(*line, 0))
         return false;
     if (const int64_t excess = FindExcess(*line); excess > 0)

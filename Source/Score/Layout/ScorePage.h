@@ -107,11 +107,13 @@ private:
     CPart& part;
     int index;
     int64_t FindExcess(const SystemLine& line) const;
+    bool PutInItsHalf(SystemLine& line); ///< For a scan, which may show two pages side by side.
 
     int scoreIndex = -1;
     int32_t titleHeight = 0;
     int32_t composerHeight = 0;
     int32_t usedHeight = 0;
+    bool isInRightHalf = false; ///< Whether its last line stands there, on a scan of two pages.
     std::vector<std::unique_ptr<SystemLine>> lines;
 };
 

@@ -68,6 +68,7 @@ public:
     void Shrink(int32_t excess);       ///< takes it from the spaces around the staves, when they have that much
     int32_t GetFreePaperBelow() const; ///< The last line of a page that was read has all that lies under it.
     void GiveUpPaperBelow(int32_t length);
+    void SetSpaceBeforeLine(int32_t space) { spaceBeforeLine = space; } ///< Its first bar has another one then.
     void SetPage(ScorePage& newPage) { page = &newPage; }
     void FinishLayout(); ///< gives the bars the room for their signatures
 
