@@ -147,7 +147,19 @@ TEST_F(MarkSoundsTest, GraceNotesAreHeardOneByOneWhereTheyStand)
                        NotePositionAt(0))
                 .SetMidiKeyWithUndo(edit, 40);
     };
+    const auto tieToChord = [&](size_t note, int count) {
+        for (int i = 0; i < count; ++i) {
+            const CVerticalEventChunk* grace =
+                Stem(note).GetVerticalEvent()->GetMeasure()->CollectVerticalEvents()[i + 1];
+            CNoteChunk& small = *grace->CollectStems().front()->GetNote(0);
+            CNoteChunk& held = InsertNote(edit, Stem(note), NotePositionAt(8 + i));
+            held.SetMidiKeyWithUndo(edit, small.GetMidiKey());
+            small.CreateTieTo(edit, held, false, true);
+        }
+    };
     CheckNotes({
+        {"held into their chord, one after the other", [&] { add(1, -1, Event::Appoggiatura, 2), tieToChord(1, 2); }, 0,
+         240, "0+120:60 120+120:80 130+110:81 140+100:62"},
         {"with a stroke", [&] { add(1, -1, Event::Acciaccatura, 1); }, 0, 240, "0+108:60 108+12:80 120+120:62"},
         {"three with a stroke", [&] { add(1, -1, Event::Acciaccatura, 3); }, 0, 240,
          "0+84:60 84+12:80 96+12:81 108+12:82 120+120:62"},

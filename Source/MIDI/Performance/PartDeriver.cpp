@@ -102,17 +102,20 @@ bool IsHeldOver(const CNoteBaseChunk& note)
     return previous != nullptr && !previous->IsGrace();
 }
 
-/// A grace note gives way to what follows it in its voice, and the note before grace notes gives way to them, unless it
-/// is tied to the one behind them.
+/// A grace note gives way to what follows it in its voice, unless it is held into the chord behind, as in an arpeggio
+/// that is written out. The note before grace notes gives way to them, unless it is tied to the one behind them.
 int32_t PlayedLengthOf(const CNoteBaseChunk& note)
 {
     const CDurationChunk& stem = *note.GetStem();
     const int32_t length = stem.GetLength(false);
-    if (stem.GetGraceKind() == 0 && note.GetNextTiedNote() != nullptr)
+    const CNoteBaseChunk* tied = note.GetNextTiedNote();
+    if (stem.GetGraceKind() == 0 && tied != nullptr)
         return length;
+    const int32_t start = std::max(stem.GetStartTime(), 0);
+    if (tied != nullptr && tied->GetMeasure() == note.GetMeasure() && tied->GetStem()->GetStartTime() > start)
+        return tied->GetStem()->GetStartTime() - start;
     const CDurationChunk* next = stem.GetMeasure()->GetNextVoiceChunk(&stem, stem.GetVoice());
     const bool isBesideGrace = stem.GetGraceKind() != 0 || (next != nullptr && next->GetGraceKind() != 0);
-    const int32_t start = std::max(stem.GetStartTime(), 0);
     if (!isBesideGrace || next == nullptr || next->GetStartTime() <= start)
         return length;
     return std::min(length, next->GetStartTime() - start);
