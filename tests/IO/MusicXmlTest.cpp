@@ -1501,6 +1501,29 @@ TEST_F(MusicXml, AHairpinOfOneHandBeginsWithTheSameNoteOfTheOtherInBarsOfEveryWi
     }
 }
 
+TEST_F(MusicXml, HandsThatComeUnderABraceHearTheHairpinBetweenThemFromTheSameNoteOn)
+{
+    const auto wedge = [](const char* kind) {
+        return Direction(Tag("wedge type='" + Text(kind) + "'"), Tag("staff", 1));
+    };
+    const Text eighth = Note("C5", 1, "eighth", Tag("staff", 1)), lower = Note("C3", 2, "quarter", Tag("staff", 2), 5);
+    ASSERT_TRUE(
+        Import(Score({{Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + eighth +
+                       wedge("crescendo") + eighth + eighth + eighth + wedge("stop") + Backup(4) + lower + lower}})));
+    CEditTransaction& transaction = document->GetTransaction();
+    CStaff& leftHand = *Manager().GetStaff(1);
+    const auto countCovered = [&] { return leftHand.GetSpanners().front()->GetCovered().size(); };
+    ASSERT_EQ(countCovered(), 1U);
+    const int32_t brace = leftHand.GetBracketing();
+    leftHand.SetBracketingWithUndo(transaction, 0);
+    CSystem& bar = *Manager().GetSystem(0);
+    while (countCovered() == 1 && bar.GetNominalWidth() > 1000) // Then the left hand's first note is near enough.
+        bar.ResizeWithUndo(transaction, bar.GetNominalWidth() * 9 / 10);
+    ASSERT_EQ(countCovered(), 2U);
+    leftHand.SetBracketingWithUndo(transaction, brace);
+    EXPECT_EQ(countCovered(), 1U);
+}
+
 TEST_F(MusicXml, BehindASforzatoOfTheLeftHandThePianoIsAsQuietAsBefore)
 {
     const auto direction = [](const char* mark, const char* placement, int staff) {

@@ -140,7 +140,9 @@ CRelativeDynamicChunkData* FindLinkedSpanner(const CRelativeDynamicChunkData& ha
                           spanner.GetEndPermill());
     };
     const CLongChunkEnd* start = hairpinOrWord.GetStartMarker();
-    const CLongChunkEnd* found = start == nullptr ? nullptr : FindChunkInLinkedStaves(*start, [&](const auto& marker) {
+    if (start == nullptr || start->GetMeasure() == nullptr) // which is on its way to another one
+        return nullptr;
+    const CLongChunkEnd* found = FindChunkInLinkedStaves(*start, [&](const auto& marker) {
         const auto* other = dynamic_cast<const CRelativeDynamicChunkData*>(marker.GetData());
         return other != nullptr && valuesOf(*other) == valuesOf(hairpinOrWord);
     });

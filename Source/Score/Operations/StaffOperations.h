@@ -31,7 +31,14 @@ using COpStaffDel = DeleteOperation<StaffPlace>;
 struct StaffBracketingSetting : ScoreSetting<CStaff, int32_t>
 {
     int32_t Get(const CStaff& staff) const { return staff.GetBracketing(); }
-    void Set(CStaff& staff, int32_t flags) const { staff.SetBracketing(flags); }
+    void Set(CStaff& staff, int32_t flags) const
+    {
+        staff.SetBracketing(flags);
+        for (const auto& spanner : staff.GetSpanners()) {
+            if (spanner->tag == tags::Hairpin || spanner->tag == tags::Crescendo)
+                spanner->Refresh(); // Under a brace both hands share it.
+        }
+    }
 };
 using COpStaffBracketing = ValueOperation<StaffBracketingSetting>;
 

@@ -5,6 +5,7 @@
 #include "Framework/IO/PropertiesOwner.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/ProgramSettings.h"
 
 #include <algorithm>
@@ -46,6 +47,16 @@ int32_t CRelativeDynamicChunkData::ScaleBaseVelocity(int32_t permill) const
     const CNoteBaseChunk* first = GetFirstNote();
     const int64_t base = first == nullptr ? CNoteBaseChunk::DefaultVelocity : first->GetVelocity();
     return static_cast<int32_t>(std::clamp<int64_t>((permill * base + 500) / 1000, 0, LoudestVelocity));
+}
+
+void CRelativeDynamicChunkData::RebuildPieces()
+{
+    CLongChunkData::RebuildPieces();
+    // What the other hand of a pianist hears without seeing it begins with the notes here, which may only have come
+    // now.
+    CRelativeDynamicChunkData* twin = IsHidden() ? nullptr : FindLinkedSpanner(*this);
+    if (twin != nullptr && twin->IsHidden())
+        twin->AssociateNotes();
 }
 
 void CRelativeDynamicChunkData::ReadBody(CEnfInStream& stream)

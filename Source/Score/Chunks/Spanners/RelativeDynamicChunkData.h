@@ -41,6 +41,7 @@ public:
     int32_t GetEndVelocity() const { return ScaleBaseVelocity(endPermill); }
 
     void CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source) override;
+    void RebuildPieces() override;
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
