@@ -202,6 +202,23 @@ TEST_F(TransposeTest, EveryKindGivesTheRightSoundWithoutNeedlessAccidentals)
     EXPECT_EQ(Differences(AsFile(before), AsFile(Stored())), "");
 }
 
+TEST_F(TransposeTest, ATiedNoteThatGoesOnUnderItsOtherNameStaysTied)
+{
+    CNoteChunk& flat = *Notes(1, 1).front(); // F sharp until now
+    flat.SetPositionWithUndo(Edit(), flat.GetPosition() + 1, true);
+    flat.SetAccidentalWithUndo(Edit(), CNoteChunk::Flat);
+    ASSERT_NE(flat.GetPrevTiedNote(), nullptr);
+    const auto heard = Played(-2);
+    TransposeOptions options;
+    options.changeKind = TransposeOptions::Pitch;
+    options.semitones = -2;
+    EXPECT_TRUE(Transpose(options));
+    Edit().EndOperation();
+    EXPECT_EQ(Played(), heard);
+    EXPECT_EQ(flat.GetPosition(), flat.GetPrevTiedNote()->GetPosition());
+    EXPECT_EQ(flat.GetAccidental(), CNoteChunk::NoAccidental);
+}
+
 TEST_F(TransposeTest, MusicInSeveralKeysMovesAsOne)
 {
     for (const auto& [bar, key] : {std::pair(1, -3), {2, 3}, {3, 2}})

@@ -29,6 +29,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <functional>
 #include <limits>
@@ -346,7 +347,10 @@ TransposeJob::NoteChange TransposeJob::PlanNote(CNoteChunk& note, const CMeasure
     const int step = DiatonicStepUnder(ClefAt(shownIn, eventPosition), note.GetPosition());
     std::optional<PitchState::Spelling> moved;
     if (const auto tied = stepsOfTiedNotes.extract(&note)) {
-        moved = PitchState::Spelling{step + tied.mapped(), CNoteChunk::NoAccidental, 0};
+        // An F sharp that goes on as G flat keeps its name: only so the tie says all. An octave line may begin between.
+        const int octaves =
+            static_cast<int>(std::lround((step - tied.mapped().formerStep) / static_cast<double>(StepsInOctave)));
+        moved = PitchState::Spelling{tied.mapped().step + StepsInOctave * octaves, CNoteChunk::NoAccidental, 0};
     }
     else if (note.GetPrevTiedNote() == nullptr && Covers(*note.GetMeasure()) &&
              CoversVoice(note.GetStem()->GetVoice())) {
@@ -361,7 +365,7 @@ TransposeJob::NoteChange TransposeJob::PlanNote(CNoteChunk& note, const CMeasure
         accidental = MoveSuggestion(note, moved->alteration);
     const int steps = moved ? moved->step - step : 0;
     if (moved && note.GetNextTiedNote() != nullptr)
-        stepsOfTiedNotes[note.GetNextTiedNote()] = steps;
+        stepsOfTiedNotes[note.GetNextTiedNote()] = {step, moved->step};
     // A tied note sounds like the one before it, and says nothing about those after it unless it has an accidental.
     if (!moved && note.GetPrevTiedNote() == nullptr)
         accidental = state.Keep(step, note.ComputeAlteration(), accidental);

@@ -122,7 +122,12 @@ private:
     std::unordered_set<const CMeasure*> covered;
     bool isLaidOut = true;
     std::vector<BarPlan> plans;
-    std::unordered_map<const CNoteChunk*, int> stepsOfTiedNotes; ///< How far those move that are not planned yet.
+    struct NoteBeforeTie
+    {
+        int formerStep;
+        int step;
+    };
+    std::unordered_map<const CNoteChunk*, NoteBeforeTie> stepsOfTiedNotes; ///< For those that are not planned yet.
     OrnamentNotes ornaments;
     std::vector<StringLine> stringLines;
     std::vector<CGuitarChordChunk*> renamedChords;
