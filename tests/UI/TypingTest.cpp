@@ -197,6 +197,16 @@ TEST_F(TypingTest, TheKeyForSavingSavesWhatIsBeingTyped)
     EXPECT_FALSE(ActiveDocument()->IsModified());
 }
 
+TEST_F(TypingTest, TheKeyForAMenuTypesNothing)
+{
+    BeginLyrics();
+    Type("Glo");
+    PressKey(Qt::Key_F, Qt::AltModifier);
+    PressKey(Qt::Key_Escape);
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0), "Glo ...");
+}
+
 TEST_F(TypingTest, TheKeyForSelectingSelectsWhatIsBeingTyped)
 {
     BeginLyrics();

@@ -189,7 +189,8 @@ void Qt2MfcEventFilter::Delivery::Deliver(QEvent& event)
         const auto& key = static_cast<QKeyEvent&>(event);
         Call(&CWnd::OnKeyDown, QtKeyToVirtualKey(key.key()), key.count(), 0);
         event.setAccepted(handled);
-        SendCharacters(key.text());
+        if ((key.modifiers() & (Qt::AltModifier | Qt::ControlModifier)) != Qt::AltModifier) // else it is for a menu
+            SendCharacters(key.text());
         break;
     }
     case QEvent::KeyRelease: {

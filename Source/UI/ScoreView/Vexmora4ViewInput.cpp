@@ -244,8 +244,14 @@ static bool SavesOrCloses(const QKeyEvent& event)
     return GetAcceleratorManager().FindOrAddAction(commands::Exit).shortcuts().contains(pressed);
 }
 
+/// As Alt and the letter of a menu do. Together with Ctrl, Alt reaches the third sign of a key instead.
+static bool OpensMenu(const QKeyEvent& event)
+{
+    return (event.modifiers() & (Qt::AltModifier | Qt::ControlModifier)) == Qt::AltModifier;
+}
+
 /// While the user types, letters are text and no commands. The clipboard's keys stay commands, and so do those for
-/// saving and closing.
+/// saving and closing, and for the menus.
 bool CVexmora4View::TakesKeyFromShortcuts(const QKeyEvent& event)
 {
     const ScoreContext* editing = GetScorePane().GetContext();
@@ -255,7 +261,8 @@ bool CVexmora4View::TakesKeyFromShortcuts(const QKeyEvent& event)
         return editing->GetTyping().IgnoresLetters() && event.key() != Qt::Key_Escape && !event.text().isEmpty() &&
                (event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)) == 0;
     return !event.matches(QKeySequence::Copy) && !event.matches(QKeySequence::Cut) &&
-           !event.matches(QKeySequence::Paste) && !event.matches(QKeySequence::SelectAll) && !SavesOrCloses(event);
+           !event.matches(QKeySequence::Paste) && !event.matches(QKeySequence::SelectAll) && !SavesOrCloses(event) &&
+           !OpensMenu(event);
 }
 
 /// As long as Shift is held, the mouse moves things, whatever the tool is.
