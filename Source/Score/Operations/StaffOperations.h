@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Operations/PlaceOperation.h"
 #include "Score/Operations/ValueOperation.h"
 #include "Score/Staff.h"
