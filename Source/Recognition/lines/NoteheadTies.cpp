@@ -112,19 +112,36 @@ private:
             return false;
         const int drop = std::min((start.y - y) * dy, (end.y - y) * dy);
         const auto [top, bottom] = std::minmax({start.y, end.y, y});
-        if (drop < staff.space / 6 || IsInHead({(start.x + end.x) / 2, (top + bottom) / 2}))
+        const CPoint middle((start.x + end.x) / 2, (top + bottom) / 2);
+        if (drop < staff.space / 6 || IsInHead(middle) || IsInAccidental(start) || IsInAccidental(end) ||
+            (drop < staff.space / 3 && IsInAccidental(middle)))
             return false;
         return drop >= staff.space / 4 || !IsOnLine({start.x, RowsAt(start)}) || !IsOnLine({end.x, RowsAt(end)});
     }
 
-    bool IsInHead(CPoint point) const
+    template <class Test>
+    bool AnyNote(Test test) const
     {
         for (int index = 0; index < staff.set.StaffCount(); ++index)
             for (const CLocStem& stem : staff.set.StaffData(index).stems)
-                for (const CLocNote& note : stem.notes)
-                    if (note.headRect.Contains(point))
-                        return true;
+                if (std::any_of(stem.notes.begin(), stem.notes.end(), test))
+                    return true;
         return false;
+    }
+
+    bool IsInHead(CPoint point) const
+    {
+        return AnyNote([&](const CLocNote& note) { return note.headRect.Contains(point); });
+    }
+
+    /// The strokes of a sharp and the line of the staff that it touches look like a tie.
+    bool IsInAccidental(CPoint point) const
+    {
+        return AnyNote([&](const CLocNote& note) {
+            CRect core = note.accRect;
+            core.Shrink(core.Width() / 4, 0);
+            return note.HasAccidental() && core.Contains(point);
+        });
     }
 
     const StaffGauge& staff;

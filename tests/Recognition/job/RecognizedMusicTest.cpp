@@ -299,6 +299,9 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "2.:64+67+70+72 2.:65+69+72 | 1.:64+67+69+73 | 4:r 8:62+65+69 4:62+65+69 8:r 4:r!"},
         {"A tie may be hardly wider than a head, with a flag beside it", "short-ties-behind-flags",
          "4.:72 8:69~ 2:69 & 4.:65 8:65~ 2:65"},
+        {"The strokes of a sharp between two heads are none", "sharps-between-heads",
+         "8.:45+52 16:45+52 8:45+49+52 8:45+49 | 8:48+52 8:48+52 8:48+53 8:48+52 | 16:47+50 16:47+50 16:47+51 16:47+50 "
+         "16:48+52 16:48+52 16:48+53 16:48"},
         {"A dot may hang on the end of a flag", "dots-at-flags", "16:r 8.:52~ 4:52 16:r 8.:52~ 4:52 & 2:43 2:43"},
         {"A key that stands before a repeat holds from there", "key-before-repeat",
          "4:72 4:69 | 4:67 4:r | 4:69 4:65 | 4:71 4:70 | 4:67 4:72"},
