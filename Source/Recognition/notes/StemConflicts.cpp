@@ -125,6 +125,8 @@ public:
         if (IsSideOfHeads(b, a))
             return TakeHeads(a, b);
         if (a.pointsDown != b.pointsDown) {
+            if (HaveSameHeads())
+                DivideByFill();
             RemoveOddHeads(a, b), RemoveOddHeads(b, a);
             AddHeadsBetween(a, b), AddHeadsBetween(b, a);
         }
@@ -171,32 +173,74 @@ private:
                std::max(heads.top - stem.stemRect.top, stem.stemRect.bottom - heads.bottom) > space;
     }
 
-    static const CLocStem* TakeHeads(CLocStem& stem, const CLocStem& stroke)
+    /// What is left to the stroke are heads of another voice, beside which it stands as well. Returns the stroke when
+    /// there are none.
+    static const CLocStem* TakeHeads(CLocStem& stem, CLocStem& stroke)
     {
         for (CLocNote head : stroke.notes)
-            if (!stem.HasPosition(head.position)) {
+            if (!stem.HasPosition(head.position) && head.filled == stem.filledHeads) {
                 head.leftOfStem = head.headRect.Center().x < stem.stemRect.Center().x;
                 stem.notes.Add(head); // unless the chord is full
             }
         stem.UpdateBoundRect();
-        return &stroke;
+        stroke.RemoveNotesByFill(!stem.filledHeads);
+        UpdateFill(stroke);
+        return stroke.notes.IsEmpty() ? &stroke : nullptr;
     }
 
-    /// Where the heads of two voices touch, one stem may have been followed through a head of the other's. It is
-    /// filled, and those of its own are hollow, or the other way round.
+    /// Half notes have no flag, whatever it was that looked like one.
+    static void UpdateFill(CLocStem& stem)
+    {
+        stem.filledHeads = stem.FilledNotes() > 0;
+        if (!stem.filledHeads)
+            stem.flags = 0, stem.flagRect = {};
+        stem.UpdateBoundRect();
+    }
+
+    bool HaveSameHeads() const
+    {
+        return a.notes.Count() == b.notes.Count() &&
+               std::all_of(a.notes.begin(), a.notes.end(), [&](const CLocNote& head) {
+                   return std::any_of(b.notes.begin(), b.notes.end(), [&](const CLocNote& other) {
+                       return other.position == head.position && other.filled == head.filled;
+                   });
+               });
+    }
+
+    /// Both have been followed through the heads of full and of half notes. The highest one is of the upper voice.
+    void DivideByFill()
+    {
+        CLocStem &up = a.pointsDown ? b : a, &down = a.pointsDown ? a : b;
+        const int filled = up.FilledNotes();
+        if (filled == 0 || filled == up.notes.Count())
+            return;
+        const bool isUpperFilled = up.notes[up.OrderedNotes()[0]].filled;
+        up.RemoveNotesByFill(isUpperFilled), down.RemoveNotesByFill(!isUpperFilled);
+        UpdateFill(up), UpdateFill(down);
+    }
+
+    /// Where the heads of two voices touch, one stem may have been followed through those of the other. They are
+    /// filled, and its own are hollow, or the other way round.
     static void RemoveOddHeads(CLocStem& stem, const CLocStem& other)
     {
+        const int otherFilled = other.FilledNotes();
+        const bool isOtherAlike = otherFilled == 0 || otherFilled == other.notes.Count();
         HeadSet odd;
+        int alike = 0;
         for (int i = 0; i < stem.notes.Count(); ++i) {
             const CLocNote& note = stem.notes[i];
             const auto isSame = [&](const CLocNote& head) {
                 return head.position == note.position && head.filled == note.filled;
             };
-            const int alike = note.filled ? stem.FilledNotes() : stem.notes.Count() - stem.FilledNotes();
-            odd[i] = alike == 1 && std::any_of(other.notes.begin(), other.notes.end(), isSame);
+            const int ofItsKind = note.filled ? stem.FilledNotes() : stem.notes.Count() - stem.FilledNotes();
+            odd[i] = (ofItsKind == 1 || isOtherAlike) && ofItsKind < stem.notes.Count() &&
+                     std::any_of(other.notes.begin(), other.notes.end(), isSame);
+            alike = odd[i] ? ofItsKind : alike;
         }
-        if (odd.count() == 1 && stem.notes.Count() > 1)
+        if (alike > 0 && int(odd.count()) == alike) {
             RemoveHeads(stem, odd);
+            UpdateFill(stem);
+        }
     }
 
     /// Both stems touch the heads of two voices in one column, but one of them may not have been seen from this stem.

@@ -285,6 +285,9 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "8:62 8:64 8:66 8:67 4.:69 8:66 | 4.:67 8:64 2:62"},
         {"A dotted barline dots no note", "dotted-barlines",
          "4:72 4:74 4:76 4:77 4:79 | 2:79 2.:77 | 2.:76 4:74 4:72 | 4:69 4:65+69 2.:65+69"},
+        {"Half notes stay in their chord between those of another voice", "half-notes-between-others",
+         "4:73 4:75 4:77 4:75 & 2:67+70 2:67+70 | 4:62+71 4:64+72 8:62+71 8:r 4:64+72 & 2:65+69 2:65+69 | 4:62+72 "
+         "4:62+72 4:62+72 4:62+72 & 2:64+67 2:65+69"},
         {"Whole notes behind a barline are no time signature", "whole-chords-at-barlines",
          "1:48+55+64 | 1:52+59+64 | 1:55+62+67 | 1:52+59+64 | 1:50+59+64 | 1:52+59+62 | 1:52+59+65 | 1:53+59+64 | "
          "1:52+60+64 | 1:52+59+64"},
