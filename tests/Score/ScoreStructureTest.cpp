@@ -14,6 +14,7 @@
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/ScoreClipboard.h"
@@ -1467,6 +1468,32 @@ TEST_F(ScoreStructure, ALongTitleOfALaterPieceStandsClearOfItsComposer)
     ASSERT_GT(title.right, composer.left);
     constexpr int32_t Rounding = 5;
     EXPECT_LE(title.bottom, composer.top + Rounding);
+}
+
+TEST_F(ScoreStructure, ATitleThatIsSlightlyWiderThanItsCardStaysInOneLineInABook)
+{
+    AddTunes();
+    CScore& second = sources[1]->GetScore();
+    second.title = "13. Dezember: Ihr Kinderlein, kommet";
+    const TextData title(second.title, CETextStyleMgr::TitleStyle);
+    const int32_t width = CTextDataDrawer(title, second.textStyles, CTextDataDrawer::InLayoutUnits).GetMaxLineWidth();
+    const auto countLines = [&](int percent) {
+        map = {};
+        for (const auto& source : sources) {
+            DocumentPageSetup& setup = source->GetScore().GetParts().front()->pageSetup;
+            setup.mode = DocumentPageSetup::LooseLeaf;
+            for (PageFormat& format : setup.templates)
+                format.width = width * percent / 100 + format.leftMargin + format.rightMargin;
+            source->GetScore().GetParts().front()->Relayout();
+        }
+        Read();
+        JoinAll();
+        const CSystemManager& book = Build();
+        const SystemLine& line = *book.GetPart().FindSystemLineOfBar(*book.GetSystem(LengthOfTune));
+        return FindPlacedTexts(FindStaffOfHead(line), IsAnyText).front().text->GetTextData().lines.size();
+    };
+    EXPECT_EQ(countLines(95), 1U);
+    EXPECT_EQ(countLines(60), 2U);
 }
 
 TEST_F(ScoreStructure, NamesAboveTheTitlesOfABookStayThereWhenItsPiecesChangePlaces)

@@ -1186,12 +1186,17 @@ static int32_t FindRiseOffMusic(const StaffLine& staffLine, const CRect& heading
     return std::max(heading.bottom - top, 0);
 }
 
-/// A heading that is wider than the music goes on in another line.
+/// A heading that is much wider than the music goes on in another line. In the middle it may reach a little into both
+/// margins.
 static void BreakWideHeading(CEditTransaction& transaction, PlacedText& placed, const StaffLine& staffLine)
 {
     const PageFormat& format = staffLine.GetSystemLine().GetPage().GetFormat();
     TextData words = placed.text->GetTextData();
-    if (placed.box.Width() <= format.GetContentWidth() || !BreakIntoTwoLines(words))
+    const int32_t content = format.GetContentWidth();
+    const int32_t most = StandsInMiddle(placed.box, staffLine.GetSystemLine().GetPage())
+                             ? std::max(content, std::min(content + content / 8, format.width - 2 * Unprinted))
+                             : content;
+    if (placed.box.Width() <= most || !BreakIntoTwoLines(words))
         return;
     const CSize size = FindSize(words, placed.text->GetMeasure()->GetScore());
     const int32_t left = FindLeft(format, 0, size.cx, FindPlaceInWidth(placed.box, format).side);
