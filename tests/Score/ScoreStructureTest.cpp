@@ -1470,6 +1470,17 @@ TEST_F(ScoreStructure, ALongTitleOfALaterPieceStandsClearOfItsComposer)
     EXPECT_LE(title.bottom, composer.top + Rounding);
 }
 
+TEST_F(ScoreStructure, ACopyOfAWholeScoreKeepsTheDistancesOfItsLines)
+{
+    CSystemManager& bars = AddSource("Card", 2, {{"Violin", "1:96 | 1:96"}}); // very high
+    CMeasure& first = *bars.GetStaff(0)->GetMeasure(0);
+    const int32_t little = first.GetParam(CMeasure::LineSpacing);
+    first.SetParam(CMeasure::SpaceAbove, little);
+    bars.GetPart().Relayout();
+    Read();
+    EXPECT_EQ(Build().GetStaff(0)->GetMeasure(0)->GetParam(CMeasure::SpaceAbove), little);
+}
+
 TEST_F(ScoreStructure, ATitleThatIsSlightlyWiderThanItsCardStaysInOneLineInABook)
 {
     AddTunes();

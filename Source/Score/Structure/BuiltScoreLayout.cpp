@@ -6,6 +6,7 @@
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
+#include "Score/Edits/VoicesOfPlayer.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/SlursOverLineEnds.h"
@@ -43,6 +44,21 @@ bool HasFewerStaves(const CPart& part, const CScrStrucScorePart& record)
 {
     return record.model != nullptr &&
            part.GetSystemManager().GetNormalStaffCount() < record.model->GetSystemManager().GetNormalStaffCount();
+}
+
+/// Whether the part is the same as in its score, where the user has seen it and found it right.
+bool IsWholeCopy(const CScrStrucScorePart& record, const CScore* model)
+{
+    const CStaff* before = nullptr;
+    for (const CScrStrucPart& player : record.parts) {
+        const CStaff* staff = player.segments.size() == 1 ? player.segments.front().staff : nullptr;
+        if (staff == nullptr || HasOtherVoices(*staff, player.segments.front().voices) ||
+            (before != nullptr && (&before->GetPart() != &staff->GetPart() || before->GetIndex() >= staff->GetIndex())))
+            return false;
+        before = staff;
+    }
+    return before != nullptr && before->GetPart().GetScore() == model && !before->GetPart().pageSetup.FollowsScan() &&
+           static_cast<int>(record.parts.size()) == before->GetManager().GetNormalStaffCount();
 }
 
 /// All pieces have got the text styles of the first one.
@@ -120,7 +136,9 @@ void LayOutBuiltScore(CEditTransaction& building, CScore& score, const CScrStruc
             slur->PlaceSlur(building, slur->IsBelow());
     }
     // Signs keep clear of the notes, which stay where they are from now on.
-    forEachPart([&](CPart& part, const CScrStrucScorePart&, bool hasFewerStaves) {
+    forEachPart([&](CPart& part, const CScrStrucScorePart& partRecord, bool hasFewerStaves) {
+        if (IsWholeCopy(partRecord, record.model))
+            return;
         for (const SystemLine* line : part.CollectLines())
             KeepSignsClear(building, *line, hasFewerStaves);
     });
