@@ -137,6 +137,9 @@ TEST(TextStyles, RecognisedTextsGetStylesOfTheirOwn)
     CETextStyleMgr other;
     other.styles[0].font.weight = 700; // not seen as another style
     EXPECT_EQ(styles.MergeStyles(other), (std::vector<int>{0, 1, 2, 3, 4, 5}));
+    other.styles.push_back(styles.styles[6]);
+    other.styles.back().font.weight = 700;
+    EXPECT_EQ(styles.MergeStyles(other).back(), 7) << "Bold tempos of another score stay bold.";
 }
 
 TEST(PageFormat, KeepsWhatItsVersionHas)

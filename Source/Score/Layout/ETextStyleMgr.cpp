@@ -125,10 +125,14 @@ int CETextStyleMgr::FindStyleOfHeadings(int index) const
 
 int CETextStyleMgr::FindOrAddStyle(const CETextStyleMgr& other, int index)
 {
+    constexpr int32_t Bold = 700;
     const tagETextStyle& style = other.GetStyle(index);
-    const int found = FindEqualStyle(style);
-    if (found >= 0)
-        return found;
+    const auto found = std::find_if(styles.begin(), styles.end(), [&](const tagETextStyle& own) {
+        const bool areBothBold = (own.font.weight >= Bold) == (style.font.weight >= Bold);
+        return own == style && (areBothBold || index < FirstOwnStyle); // The others are those of the score.
+    });
+    if (found != styles.end())
+        return static_cast<int>(found - styles.begin());
     styles.push_back(tagETextStyle(style));
     return static_cast<int>(styles.size()) - 1;
 }
