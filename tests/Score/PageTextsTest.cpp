@@ -874,6 +874,29 @@ TEST_F(PagesOfPaper, KeepNamesAndSubtitleWhereTheyStandAroundTheTitleWhenTheScor
     EXPECT_NEAR(after.at("Name: ____").bottom, before.at("Name: ____").bottom, UnitsPerMillimetre / 2);
 }
 
+TEST_F(PagesOfPaper, KeepASubtitleUnderItsTitleThoughItComesNearToTheStaff)
+{
+    BuildPart(1, 8, 12000);
+    Paginate();
+    const int32_t middle = Line(0).GetPage().GetSize().cx / 2 - Line(0).GetPage().GetFormat().leftMargin;
+    const auto add = [&](const char* words, int style, int32_t height) -> CTextChunk& {
+        auto& text = AddChunk<CTextChunk>(Measure(0, middle / 12000), 0);
+        text.SetTextData(TextData(words, style));
+        text.SetPitch(height);
+        const CTextDataDrawer drawer(text.GetTextData(), score.textStyles, CTextDataDrawer::InLayoutUnits);
+        text.SetPosition(Measure(0, middle / 12000)
+                             .PositionOfX(middle % 12000 - static_cast<int32_t>(drawer.GetMaxLineWidth() / 2)));
+        return text;
+    };
+    const CTextChunk& title = add("Irrlicht", CETextStyleMgr::TitleStyle, HeightAt(30));
+    const CTextDataDrawer letters(title.GetTextData(), score.textStyles, CTextDataDrawer::InLayoutUnits);
+    const int32_t below = letters.GetHeight() * Steps(2) / StaffSpace;
+    const CTextChunk& subtitle = add("Winterreise, D.911", 0, title.GetPitch() - below);
+    ASSERT_FALSE(subtitle.StandsInHeader());
+    Paginate();
+    EXPECT_EQ(FindHead(*Part().FirstPage()).size(), 2U);
+}
+
 TEST_F(PagesOfPaper, LetNameAndDateOfAWorksheetShareTheirLineOnNarrowPaper)
 {
     BuildPart(1, 4, 12000);

@@ -183,6 +183,24 @@ bool IsFurtherVerse(const PlacedText& placed, const ScorePage& page)
            !StandsInMiddle(placed.box, page);
 }
 
+/// Right below a title that is written over the music, its second line may come as near to the staff as a tempo does.
+void AddSubtitle(std::vector<PlacedText>& head, const ScorePage& page)
+{
+    const auto title = std::find_if(head.begin(), head.end(), [](const PlacedText& placed) {
+        return placed.text->GetTextData().styleIndex == CETextStyleMgr::TitleStyle;
+    });
+    if (title == head.end())
+        return;
+    const CRect box = title->box;
+    for (const PlacedText& other : FindPlacedTexts(FindStaffOfHead(page), IsAnyText)) {
+        const bool isNew =
+            std::none_of(head.begin(), head.end(), [&](const PlacedText& known) { return known.text == other.text; });
+        if (isNew && std::abs(other.box.top - box.bottom) < other.box.Height() / 2 && StandsInMiddle(other.box, page) &&
+            HasLetters(other.text->GetTextData()) && !IsTextForAll(other.text->GetTextData(), false))
+            head.push_back(other);
+    }
+}
+
 /// A foot of several lines is one block. On a low page the music may come so near to the upper ones that these seem to
 /// belong to it.
 void AddLinesAbove(std::vector<PlacedText>& foot, const ScorePage& page)
@@ -316,7 +334,11 @@ StaffLine* FindStaffOfFoot(const ScorePage& page) { return FindStaffOfFoot(*page
 
 std::vector<PlacedText> FindHead(const ScorePage& page)
 {
-    return page.GetLines().empty() ? std::vector<PlacedText>() : FindPlacedTexts(FindStaffOfHead(page), StandsAtHead);
+    if (page.GetLines().empty())
+        return {};
+    std::vector<PlacedText> head = FindPlacedTexts(FindStaffOfHead(page), StandsAtHead);
+    AddSubtitle(head, page);
+    return head;
 }
 
 std::vector<PlacedText> FindTextsOfFirstStaff(const ScorePage& page)
