@@ -778,6 +778,42 @@ TEST_F(PagesOfPaper, KeepTheComposerOffHighNotesThatComeUnderHisName)
     EXPECT_LT(head.front().box.bottom, FindEdgeOfMusic(head.front(), *Line(0).FirstStaff(), false));
 }
 
+TEST_F(PagesOfPaper, KeepTheTextsOfTheHeadOffTheComposerWhenTheyGetNarrow)
+{
+    BuildPart(1, 8, 8000);
+    score.title = "Song";
+    Part().showTitle = Part().showComposer = true;
+    PageFormat paper;
+    const DocumentPageSetup wide = [&] {
+        DocumentPageSetup setup;
+        setup.mode = DocumentPageSetup::LooseLeaf;
+        setup.SetTemplate(DocumentPageSetup::SingleTemplate, paper);
+        return setup;
+    }();
+    DocumentPageSetup narrow = wide;
+    paper.width = paper.width * 6 / 10;
+    narrow.SetTemplate(DocumentPageSetup::SingleTemplate, paper);
+    for (const auto& [name, words, place] :
+         {std::tuple("Anna Weber, London", "Dedicated to James Brown, Kansas", FirstPageText::UnderTitle),
+          {"Anna Weber, who is widely known as J. Miller", "Emanuel Geibel", FirstPageText::BesideComposer}}) {
+        score.composer = name;
+        Part().pageSetup = wide;
+        Paginate();
+        const TextData subtitle("A Rag Time Two Step", 0);
+        AddToFirstPage(building, Part(), {{subtitle, FirstPageText::UnderTitle}, {TextData(words, 0), place}});
+        Part().SetPageSetupWithUndo(building, narrow, true);
+        const TextData composer(score.composer, CETextStyleMgr::ComposerStyle);
+        const CTextDataDrawer drawer(composer, score.textStyles, CTextDataDrawer::InLayoutUnits);
+        const int32_t top = paper.topMargin + Part().FirstPage()->GetHeaderHeight() - drawer.GetHeight();
+        const std::vector<PlacedText> texts = FindPlacedTexts(Line(0).FirstStaff(), IsAnyText);
+        ASSERT_EQ(texts.size(), 2U);
+        for (const PlacedText& placed : texts) {
+            EXPECT_LE(placed.box.bottom, top + StaffSpace / 10) << words;
+            placed.text->DeleteWithUndo(building);
+        }
+    }
+}
+
 TEST_F(PagesOfPaper, KeepTheNameOfAMovementUnderTheTitleWhenTheStaffComesUp)
 {
     BuildPart(1, 4, 12000);

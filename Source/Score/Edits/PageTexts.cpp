@@ -491,7 +491,7 @@ void PageTexts::KeepNamesApart(const CPart& part, const PageFormat& format)
 {
     const PageFormat& former = part.FirstPage()->GetFormat();
     const CRect composer = part.showComposer ? FindBoxOfComposer(part) : CRect();
-    const auto reachesOther = [&](const Text& text, const PageFormat& paper, int32_t gap) {
+    const auto reachesOther = [&](const Text& text, const Text& itself, const PageFormat& paper, int32_t gap) {
         const CRect box = BoxOf(text, paper);
         const auto touches = [&](const CRect& other) {
             return box.left < other.right + gap && other.left < box.right + gap && box.top < other.bottom &&
@@ -500,21 +500,34 @@ void PageTexts::KeepNamesApart(const CPart& part, const PageFormat& format)
         const int32_t aside = paper.width - paper.rightMargin - composer.right;
         return touches({composer.left + aside, composer.top, composer.right + aside, composer.bottom}) ||
                std::any_of(head.begin(), head.end(),
-                           [&](const Text& other) { return &other != &text && touches(BoxOf(other, paper)); });
+                           [&](const Text& other) { return &other != &itself && touches(BoxOf(other, paper)); });
     };
     constexpr int32_t Gap = UnitsPerMillimetre;
+    const CRect formerTitle = part.showTitle ? FindBoxOfTitle(part) : CRect();
+    const CRect title(CPoint(FindLeft(format, 0, formerTitle.Width(), 1), formerTitle.top), formerTitle.GetSize());
     for (Text& text : head) {
-        if (text.place.side == PlaceInWidth::Middle || reachesOther(text, former, 0) ||
-            !reachesOther(text, format, Gap))
+        if (text.place.side == PlaceInWidth::Middle || reachesOther(text, text, former, 0) ||
+            !reachesOther(text, text, format, Gap))
             continue;
-        const Text unbroken = text;
-        if (!BreakIntoTwoLines(text.data))
-            continue;
-        const CSize size = FindSize(text.data, *part.GetScore());
-        text.width = size.cx;
-        text.height = size.cy;
-        if (reachesOther(text, format, Gap))
-            text = unbroken;
+        std::vector<Text> others(3, text); // in two lines, with the first or the last at its place; over the composer
+        if (BreakIntoTwoLines(others[0].data)) {
+            const CSize size = FindSize(others[0].data, *part.GetScore());
+            others[0].width = size.cx;
+            others[0].height = size.cy;
+            others[1] = others[0];
+            others[1].top -= size.cy - text.height;
+        }
+        others[2].top = std::min(composer.top - text.height, text.top);
+        const auto hasRoom = [&](const Text& other) {
+            const CRect box = BoxOf(other, format);
+            const bool reachesTitle = box.left < title.right + Gap && title.left < box.right + Gap &&
+                                      box.top < title.bottom && title.top < box.bottom;
+            return box.top >= Unprinted && !reachesTitle && !reachesOther(other, text, format, Gap);
+        };
+        if (const auto found = std::find_if(others.begin(), others.end(), hasRoom); found != others.end()) {
+            found->aboveStaff += text.top - found->top;
+            text = *found;
+        }
     }
     ShareLines(former, format);
 }
@@ -701,7 +714,8 @@ void PageTexts::KeepClearOfNames(CEditTransaction& transaction, CPart& part)
     const ScorePage& page = *part.FirstPage();
     const PageFormat& format = page.GetFormat();
     const auto boxOf = [&](const Text& text) {
-        return CRect(CPoint(FindLeft(format, text.place, text.width), text.top), CSize(text.width, text.height));
+        return CRect(CPoint(FindLeft(format, text.place, text.width), text.top + format.topMargin - topMargin),
+                     CSize(text.width, text.height));
     };
     std::vector<CRect> names;
     if (part.showComposer)

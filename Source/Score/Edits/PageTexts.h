@@ -133,6 +133,9 @@ public:
     /// goes on in another line, too, where that has room. Texts that would meet, as "Name:" and "Date:", share their
     /// line.
     void KeepNamesApart(const CPart& part, const PageFormat& format);
+    /// For letters or paper of another size, on which the part must be paginated: the title rises where the texts under
+    /// it would reach the names beside these.
+    void KeepClearOfNames(CEditTransaction& transaction, CPart& part);
 
 private:
     struct Text
@@ -158,7 +161,6 @@ private:
     CRect BoxOf(const Text& text, const PageFormat& paper) const;
     void ShareLines(const PageFormat& former, const PageFormat& format);
     void KeepInHeader(const CPart& part);
-    void KeepClearOfNames(CEditTransaction& transaction, CPart& part);
 
     const PageFormat& FindFormatOfHead(const ScorePage& page) const;
 

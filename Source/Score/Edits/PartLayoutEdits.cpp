@@ -218,6 +218,10 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
         AlignCutLines(transaction, *this);
     if (roomOfFoot > 0)
         transaction.Run<COpPartPageTemplates>(*this, setup);
+    if (isOnPaper) {
+        Paginate(false);
+        texts->KeepClearOfNames(transaction, *this);
+    }
     if (texts.has_value())
         texts->PutBack(transaction, *this);
     Relayout();
