@@ -508,6 +508,50 @@ TEST_F(ScoreStructure, AFadeOutSilencesNoLaterPiece)
     EXPECT_THAT(expression, ElementsAre(std::pair(0, 0), std::pair(1, Loud)));
 }
 
+TEST_F(ScoreStructure, EachPieceKeepsItsSoundAndLeavesTheNextOneItsOwn)
+{
+    constexpr int Piano = 0, Harmonium = 20, Celesta = 8;
+    const auto addPieces = [&] {
+        sources.clear();
+        map = {};
+        for (const int program : {Piano, Harmonium, Piano}) {
+            CStaff& staff = *AddSource("", 2, {{"Piano", "1:72 & 1:60 | 1:74 & 1:62"}}).GetStaff(0);
+            staff.SetVoiceProgram(0, uint8_t(program));
+            staff.SetVoiceProgram(1, uint8_t(program == Piano ? Piano : Celesta));
+        }
+        Read();
+    };
+    using Change = std::tuple<int, int, int>; // bar, voice and program
+    const auto listChanges = [](const CStaff& staff) {
+        std::vector<Change> changes;
+        for (const CMeasure* measure : staff.GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                if (chunk->tag == tags::ProgramChange)
+                    changes.emplace_back(measure->GetIndex(), chunk->GetVoice(),
+                                         static_cast<const CMidiChunk&>(*chunk).GetEventData().value2);
+            }
+        }
+        return changes;
+    };
+
+    addPieces();
+    JoinAll();
+    const CSystemManager& bars = Build();
+    EXPECT_THAT(listChanges(*bars.GetStaff(0)), UnorderedElementsAre(Change(2, 0, Harmonium), Change(2, 1, Celesta),
+                                                                     Change(4, 0, Piano), Change(4, 1, Piano)));
+
+    addPieces();
+    Remove(Layout::Voices, {0, 2, 4}); // The lower ones play alone.
+    JoinAll();
+    EXPECT_THAT(listChanges(*Build().GetStaff(0)), UnorderedElementsAre(Change(2, 0, Celesta), Change(4, 0, Piano)));
+
+    addPieces();
+    for (const size_t place : {0, 1, 2})
+        layout.Rename(layout.GetByRows(Layout::Parts).at(place), "Violin");
+    JoinAll();
+    EXPECT_THAT(listChanges(*Build().GetStaff(0)), testing::IsEmpty()) << "The new name brings its instrument.";
+}
+
 TEST_F(ScoreStructure, ALaterPieceIsRepeatedAsOftenAsBefore)
 {
     constexpr int Verses = 4;

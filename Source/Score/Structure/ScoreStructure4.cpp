@@ -311,9 +311,9 @@ public:
         for (size_t i = 0; i < newStaves.size(); ++i)
             FinishStaff(i, record.parts[i].name);
         for (const Piece& piece : pieces) { // One that ends with a fade-out would silence the next.
-            const CStaff& staff = *newStaves[piece.staff];
             if (piece.firstBar > 0)
-                BeginWithControls(transaction, *staff.GetMeasure(piece.firstBar), FindMix(staff, piece.firstBar));
+                BeginWithControls(transaction, *newStaves[piece.staff]->GetMeasure(piece.firstBar),
+                                  FindControls(piece, record.parts[piece.staff].name));
         }
         JoinStaves();
         for (int bar = 0; bar < barCount; ++bar)
@@ -403,7 +403,7 @@ private:
                            [&](const Piece& piece) { return piece.source == &source && piece.firstBar == firstBar; });
     }
 
-    const CStaff& GetFirstSource(size_t staff) const
+    CStaff& GetFirstSource(size_t staff) const
     {
         const auto first =
             std::find_if(pieces.begin(), pieces.end(), [&](const Piece& each) { return each.staff == staff; });
@@ -893,13 +893,44 @@ private:
         stavesWithPlayer.insert(index);
     }
 
+    /// That of the score, or the built-in one when only that has an instrument of this name.
+    InstrumentTable FindTableWith(const CString& name) const
+    {
+        InstrumentTable known = part.GetScore()->instrumentTable;
+        if (known.FindByPrintedName(name) < 0)
+            known.InitBuiltIn();
+        return known;
+    }
+
+    /// A player may change to the harmonium for one piece, and back to the piano for the next. But a piece that was
+    /// given the name of another instrument is played on that.
+    bool KeepsItsSound(const Piece& piece, const CString& newName) const
+    {
+        const CString player = newName.IsEmpty() ? GetNameForLists(GetFirstSource(piece.staff)) : newName;
+        return GetNameForLists(*piece.source) == player || FindTableWith(player).FindByPrintedName(player) < 0;
+    }
+
+    /// What the music of a later piece begins with: the place of its staff among the others, and its own sound.
+    StaffControls FindControls(const Piece& piece, const CString& newName) const
+    {
+        CStaff& staff = *newStaves[piece.staff];
+        StaffControls controls = FindMix(staff, piece.firstBar);
+        const bool isMoved = piece.voices.size() == 1 && HasOtherVoices(*piece.source, piece.voices);
+        const bool keepsSound = KeepsItsSound(piece, newName);
+        for (int voice = 0; voice < CStaff::VoiceCount && !staff.IsPercussion(); ++voice) {
+            if (staff.HasVoice(voice))
+                controls[voice].SetProgram(keepsSound
+                                               ? piece.source->GetVoiceProgram(isMoved ? piece.voices.front() : voice)
+                                               : staff.GetVoiceProgram(voice));
+        }
+        return controls;
+    }
+
     /// The name of another instrument brings that along.
     void RenameStaff(CStaff& staff, const CString& name)
     {
         InstrumentTable& instruments = part.GetScore()->instrumentTable;
-        InstrumentTable known = instruments;
-        if (known.FindByPrintedName(name) < 0)
-            known.InitBuiltIn();
+        const InstrumentTable known = FindTableWith(name);
         const ChosenStaffName chosen = ChooseStaffName(name, known);
         const int index = chosen.instrument < 0 ? -1 : instruments.FindOrAdd(known.GetEntry(chosen.instrument));
         if (index >= 0) {
