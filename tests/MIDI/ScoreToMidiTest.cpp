@@ -350,6 +350,24 @@ TEST_F(ScoreToMidiTest, FilesHaveOnlyWhatTheMixerLetsThrough)
     EXPECT_EQ(listKeys(), "60,");
 }
 
+TEST_F(ScoreToMidiTest, AVoiceThatChangesItsProgramLeavesThatOfItsNeighbourInFiles)
+{
+    constexpr int Harmonium = 20;
+    MakeScore(1, 2);
+    WriteShortScore(edit, Manager(), 0, "1:72 & 1:60 | 1:72 & 1:60");
+    EXPECT_THAT(LinesOf(RunMidicsv(Save()), "Note_on_c"), testing::Each(testing::HasSubstr(", 0, "))) << "one channel";
+    MidiChunkData change;
+    change.value2 = Harmonium;
+    {
+        const EditLevel level(edit, undo::Properties);
+        CMidiChunk::Insert(edit, Measure(0, 1), tags::ProgramChange, change);
+    }
+    const std::vector<std::string> lines = RunMidicsv(Save());
+    EXPECT_THAT(LinesOf(lines, "Program_c"), ElementsAre("2, 0, 0, 0", "2, 0, 1, 0", "2, 480, 0, 20"));
+    EXPECT_THAT(LinesOf(lines, "Note_on_c"),
+                ElementsAre("2, 0, 0, 72, 85", "2, 0, 1, 60, 85", "2, 480, 0, 72, 85", "2, 480, 1, 60, 85"));
+}
+
 TEST_F(ScoreToMidiTest, FilesHoldANoteThatAnotherVoiceLeavesEarlier)
 {
     MakeScore(1, 1);

@@ -1,6 +1,9 @@
 #include "MIDI/Files/FileChannels.h"
 
+#include "MIDI/Events/MidiChannelEvents.h"
+#include "MIDI/Midi.h"
 #include "MIDI/MidiInstrumentList.h"
+#include "MIDI/MidiTrack.h"
 #include "MIDI/MidiTypes.h"
 
 #include <algorithm>
@@ -14,6 +17,26 @@ bool SoundAlike(const CMidiInstrument& a, const CMidiInstrument& b)
 {
     return a.GetProgram() == b.GetProgram() && a.GetTranspose() == b.GetTranspose() && a.GetPan() == b.GetPan() &&
            a.GetVolume() == b.GetVolume() && a.IsSilenced() == b.IsSilenced();
+}
+
+/// When the music gives instruments other programs, and which.
+using ProgramChanges = std::map<const CMidiInstrument*, std::vector<std::pair<int32_t, int32_t>>>;
+
+ProgramChanges FindProgramChanges(const CMidiInstrumentList& list)
+{
+    ProgramChanges changes;
+    for (const CMidiTrack* track : list.GetMidi()->CollectTracks()) {
+        for (const CMidiTrackEvent* event : track->CollectEvents()) {
+            const CMidiInstrument* instrument = event->GetInstrument();
+            if (event->GetKind() != status::ProgramChange || instrument == nullptr)
+                continue;
+            auto& own = changes[instrument];
+            const int32_t program = static_cast<const CMidiProgramChange*>(event)->GetProgram();
+            if (program != (own.empty() ? instrument->GetProgram() : own.back().second))
+                own.emplace_back(event->GetAbsoluteTime(), program);
+        }
+    }
+    return changes;
 }
 
 /// The channels of General MIDI files, numbered through all the files, and who has them.
@@ -67,13 +90,21 @@ FileChannels::FileChannels(const CMidiInstrumentList& list, int portCount)
             waiting.push_back(instrument.get());
     }
 
-    const auto place = [&](bool acrossStaves) {
+    enum class Sharing
+    {
+        WithinStaves,
+        AcrossStaves,
+        DespiteChanges ///< Better a wrong program in some bars than no channel.
+    };
+    ProgramChanges changes = FindProgramChanges(list);
+    const auto place = [&](Sharing sharing) {
         ChannelOwners tried = channels;
         bool fits = true;
         for (CMidiInstrument* instrument : waiting) {
             int channel = tried.Find([&](const CMidiInstrument* owner) {
                 return owner != nullptr && SoundAlike(*owner, *instrument) &&
-                       (acrossStaves || owner->GetStaff() == instrument->GetStaff());
+                       (sharing != Sharing::WithinStaves || owner->GetStaff() == instrument->GetStaff()) &&
+                       (sharing == Sharing::DespiteChanges || changes[owner] == changes[instrument]);
             });
             if (channel < 0)
                 channel = tried.Find([](const CMidiInstrument* owner) { return owner == nullptr; });
@@ -85,8 +116,8 @@ FileChannels::FileChannels(const CMidiInstrumentList& list, int portCount)
         ports = std::move(tried.ports);
         return fits;
     };
-    if (!place(false))
-        place(true);
+    if (!place(Sharing::WithinStaves) && !place(Sharing::AcrossStaves))
+        place(Sharing::DespiteChanges);
 }
 
 int FileChannels::GetUsedPortCount() const
