@@ -590,6 +590,27 @@ TEST_F(ScannedPages, KnowTheFootFromTheVersesOverIt)
                {"far above it", [&] { deleteLineAbove(40 * UnitsPerMillimetre); }, onlyFootIsLeft}});
 }
 
+TEST_F(ScannedPages, KeepTheVersesBelowTheLastLineOnOtherPaper)
+{
+    constexpr std::pair<const char*, double> Verses[] = {{"3. The cook has burnt the pie,", 30.5},
+                                                         {"and we are bound for home.", 26},
+                                                         {"4. And when we reach the quay,", 19.5},
+                                                         {"we'll sing it all the day.", 15}};
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+    Part().pageSetup.pages.push_back(Part().pageSetup.pages.front());
+    Paginate();
+    for (const auto& [words, fromEdge] : Verses) {
+        AddText(Measure(1, 6), -9, words);
+        MoveTo(words, static_cast<int32_t>(Height - fromEdge * UnitsPerMillimetre));
+    }
+    AddText(Measure(1, 7), -16, "12");
+    MoveTo("12", Height - 10 * UnitsPerMillimetre);
+    Part().SetPageSetupWithUndo(edit, Part().pageSetup.WithoutScan(), true);
+    for (const auto& verse : Verses)
+        EXPECT_NE(ListTexts().find(verse.first), std::string::npos) << verse.first;
+    EXPECT_EQ(ListTexts().find("12 "), std::string::npos) << ListTexts();
+}
+
 TEST_F(ScannedPages, KeepTheComposerInPlaceWhenTheNotesBelowComeNearer)
 {
     constexpr int Top = 17;

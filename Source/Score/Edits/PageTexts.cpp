@@ -2003,9 +2003,12 @@ void VersesBelowSongs::ForEachVerse(
                 if (BeginsMovement(*bar))
                     break;
             }
-            for (const PlacedText& placed : FindPlacedTexts(&staffLine, IsAnyText)) {
-                if (!IsVerseBelow(placed, end, staffLine) || isInFoot(placed))
-                    continue;
+            std::vector<PlacedText> verses = FindPlacedTexts(&staffLine, IsAnyText);
+            const auto staysThere = [&](const PlacedText& placed) {
+                return !IsVerseBelow(placed, end, staffLine) || isInFoot(placed);
+            };
+            verses.erase(std::remove_if(verses.begin(), verses.end(), staysThere), verses.end());
+            for (const PlacedText& placed : verses) {
                 const PlaceInWidth place = FindPlaceInWidth(placed.box, line->GetPage().GetFormat());
                 function(placed, {placed.text->GetTextData(), place, placed.box.top - end, placed.text->IsSelected()},
                          song);

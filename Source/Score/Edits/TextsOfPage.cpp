@@ -20,6 +20,7 @@
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
+#include <QRegularExpression>
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
@@ -201,6 +202,46 @@ void AddSubtitle(std::vector<PlacedText>& head, const ScorePage& page)
     }
 }
 
+bool BeginsNumberedVerse(const TextData& text)
+{
+    static const QRegularExpression number(QStringLiteral("^\\s*\\d+\\.\\s*\\p{L}+(\\P{L}+\\p{L}+){2}"));
+    return number.match(text.OnOneLine().ToQString()).hasMatch();
+}
+
+/// On a scan each line of a further verse is a text of its own, and the lowest ones stand where feet do elsewhere.
+void LeaveOutVerses(std::vector<PlacedText>& foot, const ScorePage& page)
+{
+    const CSystem* next = page.GetLines().back()->LastBar().GetNextSystem();
+    if (foot.empty() || (next != nullptr && !BeginsMovement(*next)))
+        return;
+    std::vector<PlacedText> verses = FindPlacedTexts(FindStaffOfFoot(page), StandsBelowMusic);
+    const auto isInFoot = [&](const PlacedText& placed) {
+        return std::any_of(foot.begin(), foot.end(),
+                           [&](const PlacedText& other) { return other.text == placed.text; });
+    };
+    verses.erase(std::remove_if(verses.begin(), verses.end(), isInFoot), verses.end());
+    const auto isNextBelow = [](const PlacedText& lower, const PlacedText& upper) {
+        const int32_t height = upper.box.Height(), near = 2 * height; // Verses have some room between them.
+        return HasLetters(upper.text->GetTextData()) && std::abs(height - lower.box.Height()) <= height / 5 &&
+               upper.box.top < lower.box.top && lower.box.top <= upper.box.top + near &&
+               std::abs(upper.box.left - lower.box.left) <= near;
+    };
+    std::sort(foot.begin(), foot.end(), [](const auto& a, const auto& b) { return a.box.top < b.box.top; });
+    const auto isVerse = [&](const PlacedText& placed) {
+        const TextData& words = placed.text->GetTextData();
+        const bool goesOn = std::any_of(verses.begin(), verses.end(),
+                                        [&](const PlacedText& verse) { return isNextBelow(placed, verse); });
+        if (!HasLetters(words) || NamesPublisher(words) || (!goesOn && !BeginsNumberedVerse(words)))
+            return false;
+        verses.push_back(placed);
+        return true;
+    };
+    std::vector<PlacedText> left;
+    std::copy_if(foot.begin(), foot.end(), std::back_inserter(left),
+                 [&](const auto& placed) { return !isVerse(placed); });
+    foot = std::move(left);
+}
+
 /// A foot of several lines is one block. On a low page the music may come so near to the upper ones that these seem to
 /// belong to it.
 void AddLinesAbove(std::vector<PlacedText>& foot, const ScorePage& page)
@@ -365,7 +406,9 @@ std::vector<PlacedText> FindFoot(const ScorePage& page)
                (!standsAtEdge || StandsLikeVerse(*placed.text, page) || (!isScan && IsFurtherVerse(placed, page)));
     };
     texts.erase(std::remove_if(texts.begin(), texts.end(), belongsToMusic), texts.end());
-    if (!isScan)
+    if (isScan)
+        LeaveOutVerses(texts, page);
+    else
         AddLinesAbove(texts, page);
     return texts;
 }
