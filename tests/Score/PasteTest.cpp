@@ -2,6 +2,7 @@
 
 #include "MIDI/MidiInstrument.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
@@ -17,6 +18,7 @@
 #include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
 #include "Score/ScoreFiles.h"
+#include "Score/SignsOverRests.h"
 #include "Score/WithFonts.h"
 
 #include <QTemporaryDir>
@@ -472,6 +474,34 @@ TEST_F(PasteTest, ChordNamesGetNoDiagramsInAnotherScore)
         ASSERT_NE(symbol(), nullptr);
         EXPECT_EQ(symbol()->GetAppearanceInForce(), setting::ChordNameOnly);
         EXPECT_EQ(symbol()->GetAppearance() == 0, own == setting::ChordNameOnly) << "it follows its score";
+    }
+}
+
+TEST_F(PasteTest, ChordNamesOverARestKeepTheirBeatsWhenAMelodyComes)
+{
+    constexpr int32_t Quarter = DurationLength(duration::Quarter, 0);
+    for (const int32_t shift : {-MeasureWidth / 40, 0, MeasureWidth / 20}) { // The print is not exact.
+        while (!score.GetParts().empty())
+            score.RemovePartAt(0);
+        BuildPart(2, 1);
+        for (int note = 0; note < 4; ++note)
+            AddNote(Measure(0, 0), MeasureWidth / 16 + note * MeasureWidth / 5, duration::Quarter);
+        InsertRest(building, InsertVerticalEvent(building, Measure(1, 0), MeasureWidth / 2), 0, duration::Whole);
+        for (const int beat : {0, 2, 3})
+            CGuitarChordChunk::Insert(building, Measure(1, 0), PositionOverRest(Measure(1, 0), beat * Quarter) + shift,
+                                      {});
+        Measure(0, 0).SelectMeasure();
+        ScoreClipboard clipboard;
+        clipboard.CopySelection(Part(), true, true);
+        CheckEach({{std::to_string(shift).c_str(), [&] { clipboard.PasteMeasures(Measure(1, 0), edit, false); },
+                    [&] {
+                        std::vector<int32_t> times;
+                        for (const auto& chunk : Measure(1, 0).GetChunks()) {
+                            if (chunk->tag == tags::GuitarChord)
+                                times.push_back(chunk->GetTime());
+                        }
+                        EXPECT_EQ(times, (std::vector<int32_t>{0, 2 * Quarter, 3 * Quarter}));
+                    }}});
     }
 }
 

@@ -77,8 +77,10 @@ std::vector<const CMeasureChunk*> KeptSigns::CollectSigns(const CMeasure& measur
 
 KeptSigns::KeptSigns(CMeasure& measure) : measure(measure)
 {
-    for (const CMeasureChunk* sign : CollectSigns(measure))
-        signs.push_back({sign->GetId(), FindPlace(*sign)});
+    for (const CMeasureChunk* sign : CollectSigns(measure)) {
+        const bool isOverRest = CountsFromNote(*sign) && StandsOverRest(measure, sign->GetPosition());
+        signs.push_back({sign->GetId(), FindPlace(*sign), isOverRest ? std::optional(sign->GetTime()) : std::nullopt});
+    }
 }
 
 KeptSigns::Place KeptSigns::FindPlace(const CMeasureChunk& sign) const
@@ -126,8 +128,12 @@ void KeptSigns::PutBack(CEditTransaction& transaction) const
         if (chunk == nullptr)
             continue;
         const Place now = FindPlace(*chunk);
-        if (now.nearestNote != sign.place.nearestNote || now.isBehindNote != sign.place.isBehindNote ||
-            now.isAtHead != sign.place.isAtHead)
+        if (sign.beat.has_value() && !StandsOverRest(measure, chunk->GetPosition())) {
+            if (chunk->GetTime() != *sign.beat)
+                moves.emplace_back(chunk, PositionOf(*sign.beat, *chunk));
+        }
+        else if (now.nearestNote != sign.place.nearestNote || now.isBehindNote != sign.place.isBehindNote ||
+                 now.isAtHead != sign.place.isAtHead)
             moves.emplace_back(chunk, PositionOf(sign.place.time, *chunk));
     }
     const CSystemManager::UpdatePause pause(measure.GetSystemManager());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 namespace vx {
@@ -31,6 +32,7 @@ private:
     {
         int32_t id;
         Place place;
+        std::optional<int32_t> beat; ///< All that is known of the time over a rest.
     };
 
     static std::vector<const CMeasureChunk*> CollectSigns(const CMeasure& measure);
