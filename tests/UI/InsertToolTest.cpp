@@ -31,6 +31,7 @@
 #include "Score/Layout/StaffSign.h"
 #include "Score/Notes/AllMarks.h"
 #include "Score/ShortScore.h"
+#include "Score/SignsOverRests.h"
 #include "UI/Controls/ToolSearchModel.h"
 #include "UI/Controls/VXToolBtn.h"
 #include "UI/EditingTest.h"
@@ -419,6 +420,41 @@ TEST_F(InsertToolTest, AClickOnARestPutsTheNoteInItsPlace)
             EXPECT_EQ(ListBar(1, 3), row.after);
             UndoBackTo(steps);
         }
+    }
+}
+
+TEST_F(InsertToolTest, ChordNamesKeepTheirBeatsWhileTheTuneIsWrittenUnderThem)
+{
+    const auto listTimes = [&] {
+        std::vector<int32_t> times;
+        for (const auto& chunk : Measure(1, 3).GetChunks()) {
+            if (chunk->tag == tags::GuitarChord)
+                times.push_back(chunk->GetTime() / QuarterNote);
+        }
+        return times;
+    };
+    Palette().SetModeBits(0, editmode::AutoSpacing);
+    for (const CommandId symbol : {PaletteNoteQuarter, PaletteNoteHalf, PaletteRestQuarter}) {
+        const size_t steps = History().UndoCount();
+        WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 1:r");
+        const int count = symbol == PaletteNoteHalf ? 2 : 4;
+        {
+            const EditLevel step(Edit(), undo::InsertText);
+            for (const double beat : {0.3, 2.3, 3.3})
+                CGuitarChordChunk::Insert(Edit(), Measure(1, 3), PositionOverRest(Measure(1, 3), beat * QuarterNote),
+                                          {});
+        }
+        ShowScore();
+        ASSERT_EQ(listTimes(), (std::vector<int32_t>{0, 2, 3}));
+        for (int note = 0; note < count; ++note) {
+            const StaffLine& line = LineOf(1, 3);
+            Put({symbol}, PointOn(line,
+                                  Measure(1, 3).GetDrawnX() +
+                                      Measure(1, 3).XOfPosition(MeasureWidth / 8 + note * (MeasureWidth / count)),
+                                  HeightAt(4)));
+        }
+        EXPECT_EQ(listTimes(), (std::vector<int32_t>{0, 2, 3})) << symbol;
+        UndoBackTo(steps);
     }
 }
 

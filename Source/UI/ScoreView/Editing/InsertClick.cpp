@@ -23,6 +23,7 @@
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScorePass.h"
+#include "Score/Edits/SignsBeforeNotes.h"
 #include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/SungNotes.h"
 #include "Score/Edits/UndoTexts.h"
@@ -473,6 +474,7 @@ private:
         if (grace != CVerticalEventChunk::NoGrace)
             event->SetGraceWithUndo(transaction, grace);
         PutNoteInto(*event, value, place);
+        PutSignsBack();
     }
 
     /// A note takes the place of a rest that the pointer or the grey head touches. Returns the event of that rest.
@@ -530,6 +532,14 @@ private:
                               value, notePosition);
         if (event != nullptr || (event = InsertEvent(context.FindPlaceAt(x))) != nullptr)
             notes.InsertRestInto(*event, value, notePosition, GetTablatureVoice());
+        PutSignsBack();
+    }
+
+    void PutSignsBack()
+    {
+        if (waitingSigns && palette.HasMode(editmode::AutoSpacing))
+            waitingSigns->PutBack(transaction);
+        waitingSigns.reset();
     }
 
     /// Null also when it only holds the rest of an empty bar.
@@ -561,6 +571,7 @@ private:
             DeleteRepeatSign(transaction, measure);
         if (measure.GetSystem().GetMultiRestCount() != 0)
             WriteOutLongRest(transaction, measure.GetSystem(), 1);
+        waitingSigns.emplace(measure);
         if (CRestChunk* rest = FindBarRest(measure))
             rest->GetVerticalEvent()->DeleteWithUndo(transaction); // Empty, it would still catch clicks.
         return &InsertVerticalEvent(transaction, measure, std::max(place->position, 1));
@@ -839,6 +850,7 @@ private:
     ScoreTyping& typing;
     NoteEdits notes;
     SignEdits signs;
+    std::optional<SignsBeforeNotes> waitingSigns;
     const bool leftButton;
     const bool hidden;
 };
