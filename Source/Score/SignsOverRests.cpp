@@ -50,4 +50,23 @@ int32_t PositionOverRest(const CMeasure& measure, double time)
     return FirstNote + static_cast<int32_t>(time / GetPlayedLength(measure) * Room);
 }
 
+int32_t AlignWithOtherPlayers(const CMeasure& measure, int32_t position)
+{
+    if (!StandsOverRest(measure, position))
+        return position;
+    const CVerticalEventChunk* nearest = nullptr;
+    int32_t distance = measure.GetNominalClearance(); // about the width of a head
+    for (const auto& other : measure.GetSystem().GetMeasures()) {
+        if (!other->IsVisible() || other->GetWholeMeasureRest() != nullptr)
+            continue;
+        for (const CVerticalEventChunk* event : other->CollectVerticalEvents()) {
+            if (event->GetTime() >= 0 && std::abs(event->GetPosition() - position) < distance) {
+                distance = std::abs(event->GetPosition() - position);
+                nearest = event;
+            }
+        }
+    }
+    return nearest == nullptr ? position : PositionOverRest(measure, nearest->GetTime());
+}
+
 } // namespace vx

@@ -16,6 +16,10 @@ double TimeOverRest(const CMeasure& measure, int32_t position);
 int32_t NearestBeatOverRest(const CMeasure& measure, int32_t position);
 int32_t PositionOverRest(const CMeasure& measure, double time);
 
+/// Whoever puts a sign over a rest, right above a note of another player, means that note. Returns the position from
+/// which it counts so, and any other position as it is.
+int32_t AlignWithOtherPlayers(const CMeasure& measure, int32_t position);
+
 int32_t GetPlayedLength(const CMeasure& measure); ///< At least 1.
 
 } // namespace vx

@@ -1661,6 +1661,27 @@ TEST_F(InsertToolTest, AMetronomeMarkBehindATempoWordBelongsToItsNote)
     EXPECT_EQ(Sign(0, 0, tags::TempoMark)->GetTime(), 0);
 }
 
+TEST_F(InsertToolTest, ATempoOverTheRestOfOnePlayerBeginsWithTheNoteUnderIt)
+{
+    WriteShortScore(Edit(), Bars(), 0, "1:r | 1:r | 1:r | 1:r");
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 16:50 16:50 16:50 16:50 4:50 2:50");
+    ShowScore();
+    for (const auto& [event, time] : {std::pair(0, 0), {4, WholeNote / 4}, {5, WholeNote / 2}}) {
+        const QPoint note = PointOf(Stem(1, 3, size_t(event)));
+        for (const auto command : {PaletteAllegro, PaletteMetronomeMark}) {
+            replies.clear();
+            if (command == PaletteMetronomeMark)
+                replies = {Press(QDialogButtonBox::Ok)};
+            Put({command}, {note.x(), PointOf({0, 3, 0, 13}).y()});
+            const CMeasureChunk* sign = Sign(0, 3, command == PaletteAllegro ? tags::TempoSymbol : tags::TempoMark);
+            ASSERT_NE(sign, nullptr);
+            EXPECT_EQ(sign->GetTime(), time) << event;
+            History().Undo();
+            ShowScore();
+        }
+    }
+}
+
 TEST_F(InsertToolTest, ATempoOverAHighOneBelongsToTheSameStaff)
 {
     const StaffLine& above = LineOf(1, 0);

@@ -31,6 +31,7 @@
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/SignsOverRests.h"
 #include "Score/System.h"
 #include "UI/Dialogs/Chords/GuchMainDlg.h"
 #include "UI/Dialogs/Document/TempoDlg.h"
@@ -248,10 +249,12 @@ void SignEdits::InsertBarline(int32_t x, CommandId command)
 void SignEdits::InsertSimpleSymbol(CommandId command, int32_t x, int32_t height, CSimpleMeasureChunk* replaced)
 {
     const std::optional<SimpleSymbol> symbol = SimpleSymbolOf(command);
-    const auto place =
+    auto place =
         replaced != nullptr ? MeasurePosition{replaced->GetMeasure(), replaced->GetPosition()} : context.FindPlaceAt(x);
     if (!symbol || !place)
         return;
+    if (replaced == nullptr && symbol->tag == tags::TempoSymbol)
+        place->position = AlignWithOtherPlayers(*place->measure, place->position);
     const EditLevel step(transaction, symbol->undoText);
     LayoutRenewal signs(context.GetActivePart()); // The notes keep their room, and the words below make some.
     if (replaced != nullptr) {
@@ -279,7 +282,8 @@ void SignEdits::InsertSimpleSymbol(CommandId command, int32_t x, int32_t height,
 
 void SignEdits::InsertTempoMark(int32_t x)
 {
-    const MeasurePosition place = *context.FindPlaceAt(x, true);
+    MeasurePosition place = *context.FindPlaceAt(x, true);
+    place.position = AlignWithOtherPlayers(*place.measure, place.position);
     const auto& tempo = context.GetScore().GetDefaultTempo();
     CTempoDlg dialog;
     dialog.mark = {tempo.beatUnit, tempo.dots, tempo.beatsPerMinute};
