@@ -353,6 +353,11 @@ TEST_F(MergeTest, RepeatsBelongToTheMusicThatStays)
              EXPECT_EQ(Bar(1).GetEndBarline()->GetLayoutBreak(), Barline::BreakPage);
          }},
         {"the last bar of one", [&] { remove(3); }, [&] { EXPECT_EQ(PlayedBars(), "1212334545"); }},
+        {"all behind a page break",
+         [&] {
+             CSystem::DeleteWithUndo(edit, {&Bar(2), &Bar(3), &Bar(4), &Bar(5)});
+         },
+         [&] { EXPECT_EQ(Bar(1).GetEndBarline()->GetLayoutBreak(), Barline::DefaultBreak); }},
         {"a whole section", [&] { remove(2), remove(2); }, [&] { EXPECT_EQ(PlayedBars(), "12123434"); }},
     });
 }

@@ -11,6 +11,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
@@ -1680,6 +1681,22 @@ TEST_F(InsertToolTest, ATempoOverTheRestOfOnePlayerBeginsWithTheNoteUnderIt)
             ShowScore();
         }
     }
+}
+
+TEST_F(InsertToolTest, ATempoThatIsDeletedIsNoLongerPlayedForAnybody)
+{
+    for (const int staff : {0, 1}) { // Files say it for each player, and only the upper one shows it.
+        auto word = std::make_unique<CTempoSymbolChunk>(Edit().NextObjectId(), CTempoSymbolChunk::Lento);
+        word->SetHidden(staff == 1);
+        Measure(staff, 0).AddChunk(std::move(word));
+    }
+    ShowScore();
+    ASSERT_NE(Sign(1, 0, tags::TempoSymbol), nullptr);
+    const size_t steps = History().UndoCount();
+    Erase({}, PointOf(*Sign(0, 0, tags::TempoSymbol)));
+    EXPECT_EQ(Sign(0, 0, tags::TempoSymbol), nullptr);
+    EXPECT_EQ(Sign(1, 0, tags::TempoSymbol), nullptr);
+    EXPECT_EQ(History().UndoCount(), steps + 1);
 }
 
 TEST_F(InsertToolTest, ATempoOverAHighOneBelongsToTheSameStaff)

@@ -73,7 +73,8 @@ BarlineSigns BarlineSigns::WithoutBar(const CSystem& bar, bool beginsMusic, bool
         start.startedEndings = 0;
         end.endsEnding = false;
     }
-    if (end.layoutBreak == Barline::DefaultBreak && start.layoutBreak == Barline::BreakPage)
+    if (end.layoutBreak == Barline::DefaultBreak && start.layoutBreak == Barline::BreakPage &&
+        bar.GetNextSystem() != nullptr) // Behind the end it would wait for a piece that is joined later.
         end.layoutBreak = Barline::BreakPage;
     end.AddEnd(start);
     end.AddStart(start);

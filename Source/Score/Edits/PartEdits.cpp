@@ -36,6 +36,7 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
+#include <set>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -384,6 +385,7 @@ private:
 
     void DeleteSymbols()
     {
+        DeleteUnseenTempos();
         for (const auto& bar : part.GetSystemManager().GetSystems()) {
             for (const auto& measure : bar->GetMeasures()) {
                 measure->DeleteSelectedWithUndo(transaction, shared.keepers.count(measure.get()) != 0);
@@ -392,6 +394,23 @@ private:
         }
         for (const StemsBesideVoices& ofMeasure : stems)
             ofMeasure.TurnBackWhenAlone(transaction);
+    }
+
+    void DeleteUnseenTempos()
+    {
+        std::set<CMeasureChunk*> repetitions;
+        for (const auto& bar : part.GetSystemManager().GetSystems()) {
+            for (const auto& measure : bar->GetMeasures()) {
+                for (const auto& chunk : measure->GetChunks()) {
+                    if (!chunk->IsSelected() || measure->IsMeasureSelected())
+                        continue;
+                    const std::vector<CMeasureChunk*> found = FindUnseenRepetitions(*chunk);
+                    repetitions.insert(found.begin(), found.end());
+                }
+            }
+        }
+        for (CMeasureChunk* repetition : repetitions)
+            repetition->DeleteWithUndo(transaction);
     }
 
     /// An upbeat lasts as long as its notes. Where those go, the others still rest no longer than before.

@@ -1,5 +1,6 @@
 // Undoable edits of metronome marks, tempo words and rubato marks.
 
+#include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
@@ -31,7 +32,32 @@ std::vector<Tempo*> CollectEqualTempos(const Tempo& changed)
     return equal;
 }
 
+bool IsUnseen(const CTempoSymbolChunk& word) { return word.IsHidden(); }
+bool IsUnseen(const CTempoMarkChunk& mark) { return mark.IsHidden() || !mark.IsShown(); }
+
+template <class Tempo>
+std::vector<CMeasureChunk*> FindUnseenEqualTempos(const Tempo& shown)
+{
+    std::vector<CMeasureChunk*> unseen;
+    if (IsUnseen(shown))
+        return unseen;
+    for (Tempo* tempo : CollectEqualTempos(shown)) {
+        if (IsUnseen(*tempo))
+            unseen.push_back(tempo);
+    }
+    return unseen;
+}
+
 } // namespace
+
+std::vector<CMeasureChunk*> FindUnseenRepetitions(const CMeasureChunk& sign)
+{
+    if (sign.tag == tags::TempoSymbol)
+        return FindUnseenEqualTempos(static_cast<const CTempoSymbolChunk&>(sign));
+    if (sign.tag == tags::TempoMark)
+        return FindUnseenEqualTempos(static_cast<const CTempoMarkChunk&>(sign));
+    return {};
+}
 
 // Metronome marks
 

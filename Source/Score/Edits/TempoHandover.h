@@ -6,6 +6,7 @@
 namespace vx {
 
 class CEditTransaction;
+class CMeasureChunk;
 class CScore;
 class CSystem;
 class CSystemManager;
@@ -20,6 +21,10 @@ void HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& g
 /// over the former beginning goes to the new one, so that whoever changes it there changes it for all. It stays where
 /// the new bars show their own, or go at another speed.
 void MoveTempoToNewStart(CEditTransaction& transaction, CSystem& newFirst, CSystem& formerFirst, int32_t quarters);
+
+/// Returns the hidden tempos of the same moment that say the same: files repeat one for each player, or above and below
+/// a staff, and a score shows it once. Whoever deletes that means all of them.
+std::vector<CMeasureChunk*> FindUnseenRepetitions(const CMeasureChunk& sign);
 
 /// Makes a part begin in this tempo, in quarter notes a minute, without a printed sign. It changes the tempo of what
 /// follows up to the next sign.

@@ -24,6 +24,7 @@
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
+#include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/Fermatas.h"
 #include "Score/Layout/SystemLine.h"
@@ -85,12 +86,17 @@ private:
     {
         CChunk& chunk = item->GetChunk();
         const bool isMidiEvent = chunk.tag == tags::ProgramChange;
-        if (!isMidiEvent && FindSharedTwin(context.GetScore(), chunk) == nullptr) {
+        const auto* sign = dynamic_cast<const CMeasureChunk*>(&chunk);
+        const std::vector<CMeasureChunk*> repetitions =
+            sign == nullptr ? std::vector<CMeasureChunk*>() : FindUnseenRepetitions(*sign);
+        if (!isMidiEvent && repetitions.empty() && FindSharedTwin(context.GetScore(), chunk) == nullptr) {
             chunk.DeleteItemWithUndo(transaction, *item); // opens a step with a name of its own
             return;
         }
         const EditLevel step(transaction, isMidiEvent ? undo::DeleteMidiEvent : undo::DeleteSymbol);
         DeleteSharedTwin(transaction, context.GetScore(), chunk);
+        for (CMeasureChunk* repetition : repetitions)
+            repetition->DeleteWithUndo(transaction);
         chunk.DeleteWithUndo(transaction);
     }
 
