@@ -197,10 +197,12 @@ TEST_F(TypingTest, TheKeyForSavingSavesWhatIsBeingTyped)
     EXPECT_FALSE(ActiveDocument()->IsModified());
 }
 
-TEST_F(TypingTest, TheKeyForAMenuTypesNothing)
+TEST_F(TypingTest, KeysForMenusAndShortcutsTypeNothing)
 {
     BeginLyrics();
     Type("Glo");
+    for (const Qt::Key zoom : {Qt::Key_Plus, Qt::Key_1})
+        PressKey(zoom, Qt::ControlModifier);
     PressKey(Qt::Key_F, Qt::AltModifier);
     PressKey(Qt::Key_Escape);
     PressKey(Qt::Key_Escape);

@@ -120,6 +120,14 @@ private:
     bool* outerVerdict;
 };
 
+/// Alt opens a menu, and Ctrl is for shortcuts. Only together they reach the third sign of a key.
+static bool IsCommand(const QKeyEvent& key)
+{
+    const bool hasAlt = key.modifiers().testFlag(Qt::AltModifier),
+               hasCtrl = key.modifiers().testFlag(Qt::ControlModifier);
+    return hasAlt != hasCtrl && !key.text().isEmpty() && key.text().front().isPrint();
+}
+
 Qt2MfcEventFilter::Qt2MfcEventFilter(CWnd& window, QObject& watched) : QObject(&watched), window(&window)
 {
     watched.installEventFilter(this);
@@ -189,7 +197,7 @@ void Qt2MfcEventFilter::Delivery::Deliver(QEvent& event)
         const auto& key = static_cast<QKeyEvent&>(event);
         Call(&CWnd::OnKeyDown, QtKeyToVirtualKey(key.key()), key.count(), 0);
         event.setAccepted(handled);
-        if ((key.modifiers() & (Qt::AltModifier | Qt::ControlModifier)) != Qt::AltModifier) // else it is for a menu
+        if (!IsCommand(key))
             SendCharacters(key.text());
         break;
     }
