@@ -11,7 +11,8 @@ namespace vx {
 namespace {
 
 constexpr double UsualFlagMiddles[] = {1.1, 1.5, 1.9, 2.3}; // spaces from the free end
-constexpr float WeightOfNone = 0.3f; // the network says so whenever a window misses the middle of the flags
+constexpr float WeightOfNone = 0.3f;           // the network says so whenever a window misses the middle of the flags
+constexpr float WeightOfNoneAtOutline = 0.24f; // where the outline of the stem has shown a flag
 constexpr int MostUsualFlags = 3;
 constexpr float WeightOfMany = 0.4f; // notes with more than that are rare outside of beams
 constexpr int Untrusted = -1;        // a row of the profile in which a line or a head meets the stem
@@ -107,7 +108,8 @@ public:
         int y = freeEnd + toHead * space / 2;
         Run stroke = RunBeside(y, right);
         const auto isStroke = [&] { // and no speck at a ragged line
-            return stroke.start >= stem.right && stroke.Length() > space / 6 && stroke.Length() < space;
+            return stroke.start >= stem.right && stroke.start < right - space / 4 && stroke.Length() > space / 6 &&
+                   stroke.Length() < space;
         };
         for (int i = 0; i < 2 * space && !isStroke(); ++i)
             stroke = RunBeside(y += toHead, right);
@@ -219,6 +221,7 @@ StemFlags CountStemFlags(const CRect& stem, bool isUp, const StaffLocData& staff
 {
     FlagFinder finder(stem, isUp, staff.context);
     CRect area = finder.FindFlagsInProfile();
+    const float weightOfNone = area.IsEmpty() ? WeightOfNone : WeightOfNoneAtOutline;
     if (area.IsEmpty())
         area = finder.FindFlagRegion();
     if (area.IsEmpty())
@@ -231,7 +234,7 @@ StemFlags CountStemFlags(const CRect& stem, bool isUp, const StaffLocData& staff
         const XYWHRect window = SquareAround({stem.left, y, stem.right, y + 1}, staff.context.height);
         const trevakin::SymbolData answer = staff.owner.engine->RecognizeFlag(window);
         const int flags = std::clamp(answer.code - trevakin::SymbolCode::Flags1 + 1, 0, sizes::MostFlags);
-        votes[flags] += answer.margin * (flags == 0 ? WeightOfNone : flags > MostUsualFlags ? WeightOfMany : 1);
+        votes[flags] += answer.margin * (flags == 0 ? weightOfNone : flags > MostUsualFlags ? WeightOfMany : 1);
     };
     vote(area.Center().y);
     for (const double distance : UsualFlagMiddles)

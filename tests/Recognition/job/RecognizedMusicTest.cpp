@@ -305,6 +305,9 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"The strokes of a sharp between two heads are none", "sharps-between-heads",
          "8.:45+52 16:45+52 8:45+49+52 8:45+49 | 8:48+52 8:48+52 8:48+53 8:48+52 | 16:47+50 16:47+50 16:47+51 16:47+50 "
          "16:48+52 16:48+52 16:48+53 16:48"},
+        {"Ledger lines and heads beside a flag don't hide it", "flags-beside-ledger-lines",
+         "8:72+77+81+84+89 8:r 8:r 8:72+77+81+84+89 8:r 8:r 8:72+77+81+84+91 8:r 8:r & 8:69 8:69 8:69 | "
+         "8:71+76+79+83+88 8:r 8:r 8:72+77+81+84+89 8:r 8:r 8:71+76+79+83+88 8:r 8:r & 8:67 8:69 8:67"},
         {"A dot may hang on the end of a flag", "dots-at-flags", "16:r 8.:52~ 4:52 16:r 8.:52~ 4:52 & 2:43 2:43"},
         {"A key that stands before a repeat holds from there", "key-before-repeat",
          "4:72 4:69 | 4:67 4:r | 4:69 4:65 | 4:71 4:70 | 4:67 4:72"},
