@@ -1578,6 +1578,20 @@ TEST_F(MusicXml, TwoPlayersUnderABraceAreTwoParts)
     }
 }
 
+TEST_F(MusicXml, AViolinUnderTheBraceOfAPianoIsAPartAlsoWhereThatCrossesItsHands)
+{
+    const Text middle = Tag("staff", 2), lower = Tag("staff", 3);
+    const Text music = Score(
+        {{Start(2, Time("1", 4), Tag("staves", 3) + Clef("G", 2, 1) + Clef("G", 2, 2) + Clef("F", 4, 3)) +
+          Note("C6", 2, "quarter", Tag("staff", 1)) + Backup(2) + Note("C5", 1, "eighth", middle + Beam("begin"), 2) +
+          Note("F3", 1, "eighth", lower + Beam("end"), 2) + Backup(2) + Note("C3", 2, "quarter", lower, 5)}});
+    ASSERT_TRUE(Import(music));
+    Manager().GetStaff(0)->SetName("Violin");
+    const Text file = Export();
+    EXPECT_THAT(file, testing::HasSubstr("<part id=\"P2\""));
+    EXPECT_THAT(file, testing::Not(testing::HasSubstr("<part id=\"P3\"")));
+}
+
 TEST_F(MusicXml, TheHandsOfAPianoThatTwoTransposingPlayersTakeSoundAsInTheScore)
 {
     const Text upper = Tag("staff", 1), lower = Tag("staff", 2);

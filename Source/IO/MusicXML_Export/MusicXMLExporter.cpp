@@ -87,13 +87,14 @@ bool HaveSamePlayer(CStaff& first, CStaff& staff)
            (one.GetTranspose() == 0 || first.IsTablature() == staff.IsTablature());
 }
 
-/// No two parts of a file can say that.
-bool HasNotesOnOtherStaff(const CStaff& staff)
+/// Whether the staff has notes on the next one above or below it. No two parts of a file can say that.
+bool HasNotesOn(int32_t neighbour, const CStaff& staff)
 {
+    const auto isThere = [&](const auto& note) { return StaffFlagOf(note->GetPosition()) == neighbour; };
     for (const CMeasure* measure : staff.GetMeasures()) {
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
             for (const CStemChunk* stem : event->CollectStems()) {
-                if (!stem->IsAllOnOwnStaff())
+                if (std::any_of(stem->GetNotes().begin(), stem->GetNotes().end(), isThere))
                     return true;
             }
         }
@@ -276,7 +277,8 @@ void MusicXMLExporter::Write(CProgressInterface& progress, size_t partIndex)
             continue;
         if (!beginsPart && !HaveSamePlayer(*parts.back().staves.front(), *staff))
             beginsPart = TransposeApart(*parts.back().staves.front(), *staff) ||
-                         (!HasNotesOnOtherStaff(*parts.back().staves.back()) && !HasNotesOnOtherStaff(*staff));
+                         (!HasNotesOn(PositionOnStaffBelow, *parts.back().staves.back()) &&
+                          !HasNotesOn(PositionOnStaffAbove, *staff));
         if (std::exchange(beginsPart, false))
             parts.push_back({"P" + std::to_string(parts.size() + 1), {}, {}});
         parts.back().staves.push_back(staff.get());
