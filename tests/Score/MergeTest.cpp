@@ -408,6 +408,28 @@ TEST_F(MergeTest, EndingsFollowTheMusicThatIsLeftOfTheirSection)
                {"the section up to it", [&] { remove(1, 3); }, plays("123", {})}});
 }
 
+TEST_F(MergeTest, AnEmptyBarStaysWhenTheTextOverItGoes)
+{
+    for (const int staff : {0, 1})
+        WriteShortScore(edit, Manager(), staff, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    for (const int staff : {0, 1}) {
+        while (CMeasureChunk* event = Measure(staff, 2).FindChunkByTag(tags::VerticalEvent))
+            event->DeleteWithUndo(edit);
+    }
+    CTextChunk& question = *CTextChunk::Insert(edit, Measure(0, 2), 0);
+    question.SetTextDataWithUndo(edit, TextData("?", 0));
+    score.RelayoutParts();
+    CheckEach({{"the text",
+                [&] {
+                    question.Select();
+                    Part().DeleteSelection(edit);
+                },
+                [&] {
+                    EXPECT_EQ(Manager().GetSystemCount(), 6);
+                    EXPECT_EQ(Measure(0, 2).FindChunkByTag(tags::Text), nullptr);
+                }}});
+}
+
 TEST_F(MergeTest, AJumpThatATextStandsForGoesWithIt)
 {
     for (const int staff : {0, 1})

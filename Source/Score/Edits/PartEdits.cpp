@@ -109,6 +109,18 @@ bool StandsForNothing(const CSystem& bar)
     return bar.IsEmpty() && bar.GetMultiRestCount() == 0 && !bar.AnyMeasureRepeatsLast();
 }
 
+/// Whoever chooses a text, a tempo or another sign over an empty bar does not mean the bar.
+bool AreOnlySignsSelected(const CSystem& bar)
+{
+    const auto& measures = bar.GetMeasures();
+    return std::none_of(measures.begin(), measures.end(), [](const auto& measure) {
+        const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
+        return measure->IsMeasureSelected() ||
+               std::any_of(events.begin(), events.end(),
+                           [](const CVerticalEventChunk* event) { return !event->CollectSelectedVoices().empty(); });
+    });
+}
+
 bool AreAllNotesSelected(const CMeasure& measure)
 {
     const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
@@ -297,6 +309,8 @@ public:
         const LoudnessBehind loudness(FindMeasuresBehindSelected());
         if (touchesWholeMeasures)
             KeepWhatOthersNeed();
+        const auto stays = [](const CSystem* bar) { return AreOnlySignsSelected(*bar); };
+        touched.erase(std::remove_if(touched.begin(), touched.end(), stays), touched.end());
         DeleteSymbols();
         touched.erase(
             std::remove_if(touched.begin(), touched.end(), [](const CSystem* bar) { return !StandsForNothing(*bar); }),
@@ -358,7 +372,8 @@ private:
         }
         touchesWholeMeasures |=
             std::any_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::IsMeasureSelected)) ||
-            (hasSelection && std::all_of(measures.begin(), measures.end(), [](const auto& measure) {
+            (hasSelection && !AreOnlySignsSelected(bar) &&
+             std::all_of(measures.begin(), measures.end(), [](const auto& measure) {
                  return !measure->IsVisible() || AreAllNotesSelected(*measure); // Then the bar may go.
              }));
     }
