@@ -740,6 +740,26 @@ TEST_F(ScannedPages, KeepQuestionsForPupilsBelowTheLastLineWhenTheyAreLeft)
     EXPECT_NEAR(texts.front().box.left - last.GetPage().GetFormat().leftMargin, left, 2 * StaffSpace);
 }
 
+TEST_F(ScannedPages, KeepQuestionsForPupilsOnThePaperWhenTheyShrink)
+{
+    constexpr int StepsBelow = 40, Percent = 50;
+    AddText(Measure(1, 6), -StepsBelow, "1. In which key is it?");
+    Paginate();
+    const auto findShare = [&] { // of the height of the page
+        const SystemLine& last = *Part().CollectLines().back();
+        const std::vector<PlacedText> texts = FindPlacedTexts(last.LastStaff(), IsAnyText);
+        const auto question = std::find_if(texts.begin(), texts.end(), [](const PlacedText& placed) {
+            return placed.text->GetTextData().GetLine(0).size() > 1;
+        });
+        EXPECT_NE(question, texts.end());
+        return question == texts.end() ? 0 : double(question->box.top) / last.GetPage().GetFormat().height;
+    };
+    const double share = findShare();
+    score.ScaleWithUndo(edit, Percent);
+    Paginate();
+    EXPECT_NEAR(findShare(), share, 0.02);
+}
+
 TEST_F(ScannedPages, StayAsLargeWhenTheirMusicGrows)
 {
     score.ScaleWithUndo(building, 130);

@@ -1997,7 +1997,7 @@ void VersesBelowSongs::ForEachVerse(
                 return std::any_of(foot.begin(), foot.end(),
                                    [&](const PlacedText& other) { return other.text == placed.text; });
             };
-            Song song = {&part, {}, {}};
+            Song song = {&part, {}, {}, std::max(staffLine.GetStaffSpace(), 1)};
             for (const CSystem* bar = &line->LastBar(); bar != nullptr; bar = bar->GetPrevSystem()) {
                 song.bars.push_back(bar->GetId());
                 if (BeginsMovement(*bar))
@@ -2088,7 +2088,7 @@ void VersesBelowSongs::AddCopies(CEditTransaction& transaction, const VersesBelo
         const CSystem* last = FindLastBar(song);
         if (last == nullptr)
             continue;
-        Song copy = {&to, {}, song.verses};
+        Song copy = {&to, {}, song.verses, song.staffSpace};
         for (int index = firstBar + last->GetIndex(); index >= firstBar; --index)
             copy.bars.push_back(to.GetSystemManager().GetSystem(index)->GetId());
         for (Verse& verse : copy.verses)
@@ -2145,10 +2145,16 @@ void VersesBelowSongs::PutBack(CEditTransaction& transaction) const
         };
         const auto findBoxes = [&](const StaffLine& staffLine) {
             const PageFormat& format = staffLine.GetSystemLine().GetPage().GetFormat();
+            const auto scaled = [&](int64_t length) {
+                return static_cast<int32_t>(
+                    part.pageSetup.FollowsScan() ? length * staffLine.GetStaffSpace() / song.staffSpace : length);
+            };
             std::vector<CRect> boxes;
             for (const Verse& verse : song.verses) {
                 const CSize size = FindSize(verse.words, *part.GetScore());
-                const CPoint corner(FindLeft(format, verse.place, size.cx), FindEndOfWords(staffLine) + verse.distance);
+                const PlaceInWidth place = {verse.place.side, scaled(verse.place.x)};
+                const CPoint corner(FindLeft(format, place, size.cx),
+                                    FindEndOfWords(staffLine) + scaled(verse.distance));
                 boxes.push_back(KeepClearOf(boxes, {corner, size}, format.width - format.rightMargin));
             }
             return boxes;

@@ -381,6 +381,7 @@ private:
         CPart* part;
         std::vector<int32_t> bars; ///< the ids of all its bars, from the last one
         std::vector<Verse> verses;
+        int32_t staffSpace; ///< A scanned page shrinks with its staves, and their distances, too.
     };
     std::vector<Song> songs;
 };
