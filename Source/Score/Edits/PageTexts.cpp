@@ -522,7 +522,7 @@ void PageTexts::KeepNamesApart(const CPart& part, const PageFormat& format)
             const CRect box = BoxOf(other, format);
             const bool reachesTitle = box.left < title.right + Gap && title.left < box.right + Gap &&
                                       box.top < title.bottom && title.top < box.bottom;
-            return box.top >= Unprinted && !reachesTitle && !reachesOther(other, text, format, Gap);
+            return box.top >= std::min(text.top, Unprinted) && !reachesTitle && !reachesOther(other, text, format, Gap);
         };
         if (const auto found = std::find_if(others.begin(), others.end(), hasRoom); found != others.end()) {
             found->aboveStaff += text.top - found->top;
