@@ -50,6 +50,17 @@ CString WithoutPitch(const CString& abbreviation)
     return CString(abbreviation.ToQString().remove(pitchAtEnd));
 }
 
+/// The table has the two hands of a pianist or an organist, and stands for the whole player, too.
+CString WithoutHand(const InstrumentEntry& instrument, const CString& name)
+{
+    static const QRegularExpression handAtEnd(QStringLiteral("(?<=[a-z])[RL]$|\\s*[rl]\\. ?H\\.$"));
+    if (name.ToQString().contains(handAtEnd))
+        return instrument.abbreviation;
+    if (const PlayerName* pianist = FindPianistOfHand(instrument.name))
+        return pianist->abbreviation;
+    return CString(instrument.abbreviation.ToQString().remove(handAtEnd));
+}
+
 } // namespace
 
 CString GetNameForLists(CStaff& staff)
@@ -68,8 +79,8 @@ ChosenStaffName ChooseStaffName(const CString& typed, const InstrumentTable& ins
     if (index < 0)
         return {typed, ShortenName(typed), index};
     const bool isItsName = entry.name.ToQString().compare(typed.ToQString(), Qt::CaseInsensitive) == 0;
-    const CString abbreviation =
-        instruments.FindPlayer(typed).namesPitch ? entry.abbreviation : WithoutPitch(entry.abbreviation);
+    const CString ofPlayer = WithoutHand(entry, typed);
+    const CString abbreviation = instruments.FindPlayer(typed).namesPitch ? ofPlayer : WithoutPitch(ofPlayer);
     return {isItsName ? entry.name : typed,
             isItsName || IsAbbreviationOf(abbreviation, typed) ? NumberLike(abbreviation, typed) : ShortenName(typed),
             index};

@@ -43,7 +43,7 @@ TEST(InstrumentSearch, KnowsTheNamesThatScoresPrint)
     EXPECT_EQ(table.FindByPrintedName("violoncello"), 3);
 }
 
-TEST(InstrumentSearch, TheAbbreviationHasTheNumberOfThePlayerAndThePitchOnlyWithTheName)
+TEST(InstrumentSearch, TheAbbreviationHasTheNumberOfThePlayerAndPitchOrHandOnlyWithTheName)
 {
     InstrumentTable table;
     table.InitBuiltIn();
