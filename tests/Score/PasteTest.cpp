@@ -10,6 +10,8 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Edits/ScoreClipboard.h"
@@ -789,6 +791,27 @@ TEST_F(PasteWithFonts, WordsForAllStayClearOfTheNotesThatReplaceTheirBar)
                     ASSERT_NE(kept, nullptr);
                     EXPECT_LT(StaffSign::Find(*kept)->GetExtent().top, HeightAt(Low - 1));
                 }}});
+}
+
+TEST_F(PasteWithFonts, AnOssiaStillReachesFromBarlineToBarlineWithItsNotes)
+{
+    BuildPart(1, 4);
+    for (const int32_t position : {500, 25000}) // They stand close to the barlines.
+        AddNote(Measure(0, 0), position, duration::Half, 3);
+    CStaff& staff = *Staff(0).GetOrCreateOssia(building, CStaff::OssiaAbove, 0, Staff(0));
+    CMeasure& measure = *staff.GetMeasure(2);
+    const CLongChunkData& ossia = *CreateOssia(building, {&measure, 0}, {&measure, COssiaChunkData::RightEdge});
+    Staff(1).GetMeasure(0)->SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.PasteMeasures(measure, building, true);
+    EXPECT_EQ(measure.CountVerticalEvents(), 2);
+    const auto reach = [&] {
+        return std::pair(ossia.GetStartMarker()->GetPosition(), ossia.GetEndMarker()->GetPosition());
+    };
+    EXPECT_EQ(reach(), std::pair(0, COssiaChunkData::RightEdge)) << "Without its start it has no clef.";
+    LayOutNewMusic(building, Part());
+    EXPECT_EQ(reach(), std::pair(0, COssiaChunkData::RightEdge)) << "also when its notes are spaced";
 }
 
 TEST_F(PasteWithFonts, ASongKeepsTheEmptyBarsAtItsEnd)

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/Measure.h"
 #include "Score/ScoreUnits.h"
 #include "Score/SignsOverRests.h"
@@ -35,6 +36,14 @@ bool IsSeen(const CMeasureChunk& sign) { return sign.CountsWithNotes() && !sign.
 bool CountsFromNote(const CMeasureChunk& sign)
 {
     return IsSeen(sign) && !(sign.IsLongChunkEnd() && !static_cast<const CLongChunkEnd&>(sign).IsStartMarker());
+}
+
+/// An ossia that begins or ends with its bar does so whatever notes that gets.
+bool IsOssiaEdgeAtBarline(const CMeasureChunk& sign)
+{
+    const auto* marker = dynamic_cast<const CLongChunkEnd*>(&sign);
+    return marker != nullptr && marker->GetData() != nullptr && marker->GetData()->tag == tags::Ossia &&
+           (marker->GetPosition() == 0 || marker->GetPosition() == COssiaChunkData::RightEdge);
 }
 
 /// The neighbours of the first element that passes the test, or of the end. It may be the second one itself. That one
@@ -69,7 +78,7 @@ std::vector<const CMeasureChunk*> KeptSigns::CollectSigns(const CMeasure& measur
         // A clef goes with the note behind it, a text stays where the user has put it, and MIDI events know their
         // times.
         if (chunk->tag != tags::VerticalEvent && chunk->tag != tags::Clef && chunk->tag != tags::Text &&
-            dynamic_cast<const CMidiChunk*>(chunk.get()) == nullptr)
+            dynamic_cast<const CMidiChunk*>(chunk.get()) == nullptr && !IsOssiaEdgeAtBarline(*chunk))
             found.push_back(chunk.get());
     }
     return found;

@@ -104,7 +104,8 @@ int32_t Interpolate(const std::vector<Move>& moves, const Follower& follower, do
     const auto nextEvent = std::find_if(moves.begin() + static_cast<std::ptrdiff_t>(follower.nextMove), moves.end(),
                                         [](const Move& move) { return BarNeeds::AsEvent(*move.chunk) != nullptr; });
     const Move after = nextEvent == moves.end() ? EndOfMeasure : *nextEvent;
-    const bool isOutside = position < 0 || position > MeasureWidth || (isFirst && position == 0);
+    const bool isAtEdge = (isFirst && position == 0) || (isLast && position == MeasureWidth - 1);
+    const bool isOutside = position < 0 || position > MeasureWidth || isAtEdge;
     if (isOutside || (before.from == before.to && next.from == next.to && after.from == after.to))
         return position;
     // What stands right beside an element, as markers do, stays on its side of it.
