@@ -12,6 +12,7 @@
 #include "Score/StaffNames.h"
 
 #include <algorithm>
+#include <set>
 
 namespace vx {
 
@@ -265,6 +266,25 @@ CMidiInstrument* CMidiTrack::FindInstrument(int32_t time, int channel, int port)
 {
     const CMidiProgramChange* change = FindProgramChange(time, channel, port);
     return change == nullptr ? nullptr : change->GetInstrument();
+}
+
+std::vector<CMidiProgramChange*> CMidiTrack::FindProgramsBehindJump(const CMidiSystem& left,
+                                                                    const CMidiSystem& entered) const
+{
+    std::vector<CMidiProgramChange*> found;
+    std::set<const CMidiInstrument*> changed;
+    const auto isLater = [&](const CMidiTrackEvent& change) {
+        return change.GetAbsoluteTime() >= entered.GetStartTime();
+    };
+    for (CMidiTrackEvent* change = FindLastEventBefore(left.GetEndTime(), status::ProgramChange);
+         change != nullptr && (isLater(*change) || !changed.empty());
+         change = FindPreviousEvent(change, status::ProgramChange)) {
+        if (isLater(*change))
+            changed.insert(change->GetInstrument());
+        else if (changed.erase(change->GetInstrument()) > 0)
+            found.push_back(static_cast<CMidiProgramChange*>(change));
+    }
+    return found;
 }
 
 void CMidiTrack::UpdateAutomaticPrograms()

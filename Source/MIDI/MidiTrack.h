@@ -19,6 +19,7 @@ class CMidiMetaText;
 class CMidiNote;
 class CMidiPart;
 class CMidiProgramChange;
+class CMidiSystem;
 class CMidiTrackEvent;
 class CStaff;
 
@@ -105,6 +106,9 @@ public:
     CMidiInstrument* GetInstrumentAt(int32_t time) const;
     CMidiProgramChange* FindProgramChange(int32_t time, int channel, int port) const;
     CMidiInstrument* FindInstrument(int32_t time, int channel, int port) const;
+    /// Who goes back from the end of one bar to an earlier one has the sounds that were set before that. Returns the
+    /// changes that set them, as far as others came later.
+    std::vector<CMidiProgramChange*> FindProgramsBehindJump(const CMidiSystem& left, const CMidiSystem& entered) const;
     /// Lets a track of a score begin with one program change for each instrument that it uses, and with no other.
     void UpdateAutomaticPrograms();
     void ForgetAutomaticProgram(const CMidiProgramChange& change); ///< only for the event

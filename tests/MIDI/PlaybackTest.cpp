@@ -5,6 +5,7 @@
 #include "MIDI/MidiFixture.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "MIDI/Playback/PlayHints.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
@@ -112,6 +113,37 @@ TEST_F(PlaybackTest, EndingsJumpsAndTemposAreOnTime)
     ExpectNotes(expected);
     EXPECT_TRUE(Session().IsPrepared());
     EXPECT_EQ(Session().GetPosition(), 0);
+}
+
+TEST_F(PlaybackTest, ARepeatedSectionHasItsSoundAgain)
+{
+    constexpr int Piano = 0, Harmonium = 20;
+    MakeScale(3);
+    MidiChunkData change;
+    change.value2 = Harmonium;
+    {
+        const EditLevel level(edit, undo::Properties);
+        CMidiChunk::Insert(edit, Measure(0, 2), tags::ProgramChange, change);
+    }
+    SetBarline(0, CBarlineChunk::StartRepeat);
+    SetBarline(2, CBarlineChunk::EndRepeat);
+    const auto listSounds = [&] { // those of the notes, with their keys
+        std::vector<std::pair<int, int>> sounds;
+        int program = -1;
+        for (const LogDevices::Entry& entry : log.Get({status::NoteOn, status::ProgramChange})) {
+            if (MessageKind(entry.message) == status::ProgramChange)
+                program = FirstData(entry.message);
+            else
+                sounds.emplace_back(FirstData(entry.message), program);
+        }
+        return sounds;
+    };
+    PlayToEnd();
+    EXPECT_THAT(listSounds(), ElementsAre(std::pair(60, Piano), std::pair(61, Piano), std::pair(62, Harmonium),
+                                          std::pair(61, Piano), std::pair(62, Harmonium)));
+    Session().SetPosition(3 * 480); // where the second pass begins
+    PlayToEnd();
+    EXPECT_THAT(listSounds(), ElementsAre(std::pair(61, Piano), std::pair(62, Harmonium)));
 }
 
 // Thousands of notes, with a tempo for each that no whole number of ticks a second would give.

@@ -427,6 +427,23 @@ TEST_F(ScoreToMidiTest, FilesReturnToTheKeyOfARepeatedSection)
                                         "2, 2400, 3, \"major\""}));
 }
 
+TEST_F(ScoreToMidiTest, FilesReturnToTheSoundOfARepeatedSection)
+{
+    MakeScore(1, 3);
+    for (int bar = 0; bar < 3; ++bar)
+        Write(0, bar, duration::Whole, {60});
+    MidiChunkData change;
+    change.value2 = 20;
+    {
+        const EditLevel level(edit, undo::Properties);
+        CMidiChunk::Insert(edit, Measure(0, 2), tags::ProgramChange, change);
+    }
+    Bar(0).GetEndBarline()->SetParamWithUndo(edit, CBarlineChunk::KindParam, CBarlineChunk::StartRepeat);
+    Bar(2).GetEndBarline()->SetParamWithUndo(edit, CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    EXPECT_THAT(LinesOf(RunMidicsv(Save()), "Program_c"),
+                ElementsAre("2, 0, 0, 0", "2, 960, 0, 20", "2, 1440, 0, 0", "2, 1920, 0, 20"));
+}
+
 TEST_F(ScoreToMidiTest, AVerseThatHoldsItsWordTakesNoneOfAnotherOne)
 {
     MakeScore(1, 2);

@@ -164,8 +164,8 @@ void SingVerses(TrackContents& contents, const CMidiTrack& track, const PlayOrde
     contents.events = std::move(events);
 }
 
-/// Whoever goes back to a bar plays in the key that was written before it.
-void StateKeysBehindJumps(TrackContents& contents, const CMidiTrack& track, const PlayOrder& order)
+/// Whoever goes back to a bar plays in the key that was written before it, and with the sounds that were set there.
+void StateKeysAndProgramsBehindJumps(TrackContents& contents, const CMidiTrack& track, const PlayOrder& order)
 {
     const auto findKey = [&](int32_t before) {
         return static_cast<const CMidiMetaKeySignature*>(
@@ -184,6 +184,8 @@ void StateKeysBehindJumps(TrackContents& contents, const CMidiTrack& track, cons
             if (former != nullptr && key != nullptr && key->GetKey() != former->GetKey() &&
                 key->GetAbsoluteTime() < bar->GetStartTime())
                 stated.push_back({barStart, track.GetPart().GetIndex(), index, key});
+            for (const CMidiProgramChange* change : track.FindProgramsBehindJump(*previous, *bar))
+                stated.push_back({barStart, track.GetPart().GetIndex(), index, change});
         }
         barStart += bar->GetDuration();
         previous = bar;
@@ -280,7 +282,7 @@ std::vector<TrackContents> CollectTracks(const CMidi& midi, ValueMode mode)
                 TurnDownSilenced(tracks.back(), *track);
                 if (order != nullptr) {
                     SingVerses(tracks.back(), *track, *order);
-                    StateKeysBehindJumps(tracks.back(), *track, *order);
+                    StateKeysAndProgramsBehindJumps(tracks.back(), *track, *order);
                 }
             }
             if (track->IsSpecial() && part->GetIndex() == 0 && order != nullptr) {

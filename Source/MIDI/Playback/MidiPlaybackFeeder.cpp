@@ -1,5 +1,6 @@
 #include "MIDI/Playback/MidiPlaybackFeeder.h"
 
+#include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrument.h"
@@ -145,6 +146,10 @@ std::vector<uint32_t> CMidiPlaybackFeeder::CollectStateAt(int32_t time)
     };
     for (StartAt(0); !iterator->IsAtEnd() && iterator->GetCurrentTime() <= time; iterator->Next()) {
         const MidiEventRef reference = iterator->GetReference();
+        if (reference.IsJump()) {
+            for (const CMidiProgramChange* change : FindProgramsBehindJump())
+                messages.push_back(change->GetMessage(1));
+        }
         if (reference.event == nullptr || reference.event->GetKind() <= status::NoteOn || !IsPlayed(reference) ||
             (iterator->GetCurrentTime() == time && !isInBarBefore()))
             continue;
@@ -207,11 +212,26 @@ void CMidiPlaybackFeeder::QueueNext()
         const int part = reference.measure->GetTrack().GetPart().GetIndex();
         HoldOverJump(reference.measure->GetSystem(), time);
         EndNotes(time, [&](const SoundingNote& note) { return note.part == part && note.heldAs == nullptr; });
+        for (CMidiProgramChange* change : FindProgramsBehindJump())
+            QueueEvent({nullptr, change, 1}, time);
     }
     else if (IsPlayed(reference) && !IsMeantBehindEnd(*reference.event)) {
         QueueEvent(reference, time);
     }
     iterator->Next();
+}
+
+/// Of all tracks of the part in which the walk has come to a jump.
+std::vector<CMidiProgramChange*> CMidiPlaybackFeeder::FindProgramsBehindJump() const
+{
+    const CMidiSystem& left = *iterator->GetCurrent()->GetPrecedingSystem();
+    const CMidiSystem& entered = iterator->GetReference().measure->GetSystem();
+    std::vector<CMidiProgramChange*> changes;
+    for (const auto& track : entered.GetPart().GetTracks()) {
+        const std::vector<CMidiProgramChange*> ofTrack = track->FindProgramsBehindJump(left, entered);
+        changes.insert(changes.end(), ofTrack.begin(), ofTrack.end());
+    }
+    return changes;
 }
 
 bool CMidiPlaybackFeeder::IsPlayed(const MidiEventRef& reference) const

@@ -12,6 +12,7 @@ namespace vx {
 
 class CMidiNote;
 class CMidiPlaybackSession;
+class CMidiProgramChange;
 
 /// Walks the model of a session ahead of the clock, and puts its events into the play buffer. When the sequencer has
 /// sent one, it tells the views and the output manager. The session owns it.
@@ -64,6 +65,7 @@ private:
         const CMidiNote* GetNote() const; ///< the struck one or heldAs; null when it has been deleted
     };
 
+    std::vector<CMidiProgramChange*> FindProgramsBehindJump() const;
     bool IsPlayed(const MidiEventRef& reference) const;
     bool IsHeldOver(const CMidiNote& note) const;
     bool IsMeantBehindEnd(const CMidiTrackEvent& event) const;
