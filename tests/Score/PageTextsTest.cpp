@@ -590,12 +590,13 @@ TEST_F(ScannedPages, KnowTheFootFromTheVersesOverIt)
                {"far above it", [&] { deleteLineAbove(40 * UnitsPerMillimetre); }, onlyFootIsLeft}});
 }
 
-TEST_F(ScannedPages, KeepTheVersesBelowTheLastLineOnOtherPaper)
+TEST_F(ScannedPages, KeepTheVersesAndRemarksBelowTheLastLineOnOtherPaper)
 {
     constexpr std::pair<const char*, double> Verses[] = {{"3. The cook has burnt the pie,", 30.5},
                                                          {"and we are bound for home.", 26},
                                                          {"4. And when we reach the quay,", 19.5},
-                                                         {"we'll sing it all the day.", 15}};
+                                                         {"we'll sing it all the day.", 15},
+                                                         {"Source: Codex IX, No. 28", 11}};
     Bar(4).GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
     Part().pageSetup.pages.push_back(Part().pageSetup.pages.front());
     Paginate();

@@ -208,8 +208,15 @@ bool BeginsNumberedVerse(const TextData& text)
     return number.match(text.OnOneLine().ToQString()).hasMatch();
 }
 
+/// A source or a note of the editor, below the last line and at its side. Copyrights stand in the middle.
+bool IsRemark(const PlacedText& placed, const ScorePage& page)
+{
+    const QString words = placed.text->GetTextData().OnOneLine().ToQString().trimmed();
+    return words.count(QLatin1Char(' ')) >= 3 && !StandsInMiddle(placed.box, page);
+}
+
 /// On a scan each line of a further verse is a text of its own, and the lowest ones stand where feet do elsewhere.
-void LeaveOutVerses(std::vector<PlacedText>& foot, const ScorePage& page)
+void LeaveOutVersesAndRemarks(std::vector<PlacedText>& foot, const ScorePage& page)
 {
     const CSystem* next = page.GetLines().back()->LastBar().GetNextSystem();
     if (foot.empty() || (next != nullptr && !BeginsMovement(*next)))
@@ -231,7 +238,8 @@ void LeaveOutVerses(std::vector<PlacedText>& foot, const ScorePage& page)
         const TextData& words = placed.text->GetTextData();
         const bool goesOn = std::any_of(verses.begin(), verses.end(),
                                         [&](const PlacedText& verse) { return isNextBelow(placed, verse); });
-        if (!HasLetters(words) || NamesPublisher(words) || (!goesOn && !BeginsNumberedVerse(words)))
+        if (!HasLetters(words) || NamesPublisher(words) ||
+            (!goesOn && !BeginsNumberedVerse(words) && !IsRemark(placed, page)))
             return false;
         verses.push_back(placed);
         return true;
@@ -407,7 +415,7 @@ std::vector<PlacedText> FindFoot(const ScorePage& page)
     };
     texts.erase(std::remove_if(texts.begin(), texts.end(), belongsToMusic), texts.end());
     if (isScan)
-        LeaveOutVerses(texts, page);
+        LeaveOutVersesAndRemarks(texts, page);
     else
         AddLinesAbove(texts, page);
     return texts;
