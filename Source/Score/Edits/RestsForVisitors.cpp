@@ -93,6 +93,49 @@ void RestWhileOtherHandVisits(CEditTransaction& transaction, CMeasure& measure)
         measure.SetDoubtful();
 }
 
+/// When this is all that is seen of the hand, which stands on the other staff before it.
+static void FillBehindOnlyChord(CEditTransaction& transaction, const CVerticalEventChunk& event)
+{
+    CMeasure& measure = *event.GetMeasure();
+    const auto isUnseen = [&](const CVerticalEventChunk* other) {
+        return other == &event || HasOnlyHiddenRests(*other);
+    };
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    if (std::all_of(events.begin(), events.end(), isUnseen))
+        FillPausesOfVoice(transaction, measure, event.CollectVoices().front()->GetVoice());
+}
+
+void RestBehindOtherHand(CEditTransaction& transaction, CDurationChunk& shortened, int32_t freed)
+{
+    constexpr double LeastDistance = 1.5; // heads; seconds and the voices of one hand stand closer
+    const CVerticalEventChunk& event = *shortened.GetVerticalEvent();
+    CMeasure& measure = *shortened.GetMeasure();
+    if (!shortened.HoldsNotes() || measure.CollectVerticalEvents().back() != &event || event.CollectVoices().size() > 1)
+        return;
+    const int32_t start = event.GetTime(), distance = int32_t(LeastDistance * measure.GetNominalClearance());
+    const auto findOfOtherHand = [&](int32_t time, int direction) { // before the chord (-1) or behind it (+1)
+        for (const CStaff* staff : {measure.GetStaff().GetPrevStaff(), measure.GetStaff().GetNextStaff()})
+            if (staff != nullptr && staff->IsInGrandStaffWith(measure.GetStaff()))
+                for (const CVerticalEventChunk* other : staff->GetMeasure(measure.GetIndex())->CollectVerticalEvents())
+                    if (!other->IsGrace() && other->GetNoteCount() > 0 &&
+                        direction * (other->GetPosition() - event.GetPosition()) >= distance &&
+                        std::abs(other->GetTime() - time) <= TimedVoice::Tolerance)
+                        return other;
+        return static_cast<const CVerticalEventChunk*>(nullptr);
+    };
+    if (const CVerticalEventChunk* other = findOfOtherHand(start, -1)) {
+        for (const auto& [time, code] : SplitIntoRests(start, start + freed))
+            InsertRest(transaction, InsertVerticalEvent(transaction, measure, event.GetPosition() - distance),
+                       shortened.GetVoice(), code)
+                ->HideWithUndo(transaction, true);
+        measure.UpdateTiming();
+        FillBehindOnlyChord(transaction, *other);
+    }
+    else if (findOfOtherHand(start + shortened.GetLength(true), 1) != nullptr) {
+        FillBehindOnlyChord(transaction, event);
+    }
+}
+
 void RestWhileHandsVisit(CScore& score)
 {
     CEditTransaction loading(score.GetDocument(), nullptr);

@@ -10,6 +10,7 @@
 
 namespace vx {
 
+class CDurationChunk;
 class CEditTransaction;
 class CMeasure;
 class CScore;
@@ -71,6 +72,9 @@ struct BesideVisitors
 BesideVisitors FindTimeBesideVisitors(const CMeasure& measure, int32_t position);
 /// The first chord of a measure gets hidden rests for the time in which the other hand stands before it on its staff.
 void RestWhileOtherHandVisits(CEditTransaction& transaction, CMeasure& measure);
+/// Where both hands of a read page were taken for too long, a chord that stands behind one of the other hand may begin
+/// together with it. Once it is shorter, the time that it has given up lies before it.
+void RestBehindOtherHand(CEditTransaction& transaction, CDurationChunk& shortened, int32_t freed);
 /// Pages that were recognised by earlier versions have no such rests in their files.
 void RestWhileHandsVisit(CScore& score);
 

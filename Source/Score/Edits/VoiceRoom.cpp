@@ -943,8 +943,10 @@ void ChangeValueWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, i
     const int32_t longer = (chunk.GetLength(true) - length) * (chunk.IsTremoloPart() ? 2 : 1);
     if (longer > 0 && chunk.GetGraceKind() == CVerticalEventChunk::NoGrace && !measure.GetStaff().IsTablature())
         before.Lengthen(transaction, chunk, longer);
-    if (longer < 0 && chunk.GetGraceKind() == CVerticalEventChunk::NoGrace && !measure.GetStaff().IsTablature())
+    if (longer < 0 && chunk.GetGraceKind() == CVerticalEventChunk::NoGrace && !measure.GetStaff().IsTablature()) {
         JoinNextWithOtherVoice(transaction, chunk);
+        RestBehindOtherHand(transaction, chunk, -longer);
+    }
     BringBackNeededTuplet(transaction, chunk);
 }
 

@@ -297,5 +297,41 @@ TEST_F(VisitingNotesTest, AreWaitedForInStoredScores)
     EXPECT_TRUE(manager.GetSystem(2)->GetMeasure(1)->IsDoubtful());
 }
 
+/// As where a page was read with both of them too long.
+TEST_F(VisitingNotesTest, AChordBehindOneOfTheOtherHandFollowsItOnceItIsShorter)
+{
+    const auto write = [&](int bar, int place) {
+        Chord({0, bar, 0}, duration::Half, {4});
+        Chord({0, bar, place}, duration::Half, {4});
+        Rest({1, bar, 0}, duration::Half).HideWithUndo(edit, true);
+        Chord({1, bar, 8}, duration::Half, {4});
+    };
+    write(2, 12), write(3, 12), write(4, 8);
+    const auto lastOf = [&](int hand, int bar) {
+        const std::vector<CVerticalEventChunk*> events = Measure(hand, bar).CollectVerticalEvents();
+        return *std::find_if(events.rbegin(), events.rend(),
+                             [](const auto* event) { return event->GetNoteCount() > 0; });
+    };
+    const auto areShortened = [&](int bar, std::array<int, 2> hands) {
+        return [=] {
+            for (const int hand : hands)
+                ChangeValueWithUndo(edit, *lastOf(hand, bar)->CollectVoices().front(), duration::Quarter, 0);
+        };
+    };
+    const auto begin = [&](int bar, int32_t right, bool isComplete) {
+        return [=] {
+            EXPECT_EQ(lastOf(0, bar)->GetTime(), right);
+            EXPECT_EQ(lastOf(1, bar)->GetTime(), WholeNote / 2);
+            for (const int hand : {0, 1})
+                EXPECT_EQ(Measure(hand, bar).HasDurationError(), !isComplete);
+        };
+    };
+    CheckEach({
+        {"the right hand first", areShortened(2, {0, 1}), begin(2, 3 * WholeNote / 4, true)},
+        {"the left hand first", areShortened(3, {1, 0}), begin(3, 3 * WholeNote / 4, true)},
+        {"above each other", areShortened(4, {0, 1}), begin(4, WholeNote / 2, false)},
+    });
+}
+
 } // namespace
 } // namespace vx
