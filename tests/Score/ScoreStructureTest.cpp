@@ -1184,13 +1184,21 @@ TEST_F(ScoreStructure, EitherHandOfAPianoAloneShowsTheDynamicsOfBoth)
     shared.SetPitch(HeightAt(-6)); // between the staves
     ShareDynamicWithPartner(edit, shared);
     ASSERT_NE(piano.GetStaff(1)->GetMeasure(0)->FindChunkByTag(tags::Dynamic), nullptr);
+    CTextChunk& words = *CTextChunk::Insert(edit, *piano.GetStaff(1)->GetMeasure(0), 4000);
+    words.SetTextDataWithUndo(edit, TextData("legato", 0));
+    words.SetPitch(HeightAt(-6)); // where nothing was to be seen
     Read();
     const Layout both = layout;
     for (const int other : {1, 0}) {
         layout = both;
         Remove(Layout::Parts, {other});
-        const CMeasureChunk* mark = Build().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::Dynamic);
-        EXPECT_TRUE(mark != nullptr && !mark->IsHidden()) << other;
+        const CMeasure& measure = *Build().GetStaff(0)->GetMeasure(0);
+        CMeasureChunk* mark = measure.FindChunkByTag(tags::Dynamic);
+        ASSERT_TRUE(mark != nullptr && !mark->IsHidden()) << other;
+        if (CMeasureChunk* legato = measure.FindChunkByTag(tags::Text))
+            EXPECT_LT(StaffSign::Find(*legato)->GetExtent().top, StaffSign::Find(*mark)->GetExtent().bottom);
+        else
+            EXPECT_EQ(other, 1);
     }
 }
 

@@ -210,14 +210,10 @@ void HiddenTwin::Delete(CEditTransaction& transaction) const
 
 void HiddenTwin::Show(CEditTransaction& transaction) const
 {
-    if (twinOfMark != nullptr) {
-        twinOfMark->SetHiddenWithUndo(transaction, false);
-        KeepOffNotes(transaction, *twinOfMark);
-    }
-    if (twinOfSpanner != nullptr) {
-        twinOfSpanner->HideWithUndo(transaction, false);
-        KeepOffNotes(transaction, *twinOfSpanner);
-    }
+    if (twinOfMark != nullptr)
+        ShowAmongOthers(transaction, *twinOfMark);
+    if (twinOfSpanner != nullptr)
+        ShowAmongOthers(transaction, *twinOfSpanner);
 }
 
 void HandOverSharedDynamics(CEditTransaction& transaction, const CMeasure& going)

@@ -2,6 +2,7 @@
 
 namespace vx {
 
+class CDynaSymbolChunk;
 class CEditTransaction;
 class CLongChunkData;
 class CMeasureSimplePosChunk;
@@ -10,5 +11,9 @@ class CMeasureSimplePosChunk;
 /// closer to them, need. It keeps its side.
 void KeepOffNotes(CEditTransaction& transaction, CMeasureSimplePosChunk& sign);
 void KeepOffNotes(CEditTransaction& transaction, CLongChunkData& line);
+
+/// For one that has been hidden until now: the signs that belong farther out make way for it, too.
+void ShowAmongOthers(CEditTransaction& transaction, CDynaSymbolChunk& mark);
+void ShowAmongOthers(CEditTransaction& transaction, CLongChunkData& line);
 
 } // namespace vx
