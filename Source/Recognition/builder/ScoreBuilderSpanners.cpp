@@ -67,15 +67,16 @@ bool IsFreeForTie(const CNoteChunk* note, bool isStart)
     return note != nullptr && (isStart ? note->GetOutgoingTie() : note->GetIncomingTie()) == nullptr;
 }
 
-/// Two voices may sing the same note. An arc above belongs to that with its stem up, and one below to the other. Returns
-/// null where the note is alone, or the other one has its tie.
+/// Two voices may sing the same note. An arc above belongs to that with its stem up, and one below to the other.
+/// Returns null where the note is alone, or the other one has its tie.
 CNoteChunk* FindUnisonForArc(const CMeasure& measure, const CNoteChunk& note, const RecogArc& arc, bool isStart)
 {
     if (note.GetStem()->IsStemDown() == arc.convexDown)
         return nullptr;
     const CRect own = note.GetVerticalEvent()->GetRecogRect().rect;
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-        if (!OverlapsHorizontally(event->GetRecogRect().rect, {own.left - own.Width() / 2, own.top, own.right + own.Width() / 2, own.bottom}))
+        if (!OverlapsHorizontally(event->GetRecogRect().rect,
+                                  {own.left - own.Width() / 2, own.top, own.right + own.Width() / 2, own.bottom}))
             continue;
         for (const CStemChunk* stem : event->CollectStems()) {
             CNoteChunk* other = stem->FindNoteAt(note.GetPosition());

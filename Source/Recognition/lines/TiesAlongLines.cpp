@@ -28,6 +28,7 @@ constexpr double LeastInk = 0.045;                     // in each column, beside
 constexpr double MostMissing = 0.3, MostOther = 0.45, MostOfBoth = 0.55;
 
 constexpr double LeastShown = 0.7;   // of the columns
+constexpr double MostOfRim = 0.8;    // of the columns, in which a line is only thicker
 constexpr double LeastInHalf = 0.25; // of the ink
 
 struct Column
@@ -167,6 +168,12 @@ private:
             isHidden |= run.Length() > ThickestInk * s && run.start <= middle + FarthestEnd * s &&
                         run.end >= middle - FarthestEnd * s;
             Interval rest{run.start, run.end - 1};
+            // The lines of a slanted staff take their steps one after the other.
+            const auto isLine = [&](const Interval& line) {
+                return Shared(line, rest) > 0 && run.Length() <= line.last - line.first + 1;
+            };
+            if (std::any_of(column.lines.begin(), column.lines.end(), isLine))
+                return;
             for (const Interval line : column.lines) {
                 if (Shared(line, rest) == 0)
                     continue;
@@ -181,13 +188,34 @@ private:
             columns.push_back(std::move(column));
     }
 
+    /// Whether a line is only a row thicker here than elsewhere. A tie bends, and leaves it somewhere.
+    bool IsEvenRim(int near, int far) const
+    {
+        const Interval way{std::min(near, far), std::max(near, far)};
+        int below = 0, above = 0;
+        for (const Column& column : columns) {
+            bool isRim = true;
+            int side = 0;
+            for (const Interval& each : column.ink) {
+                if (Shared(each, way) == 0)
+                    continue;
+                for (const Interval& line : column.lines)
+                    side = each.first == line.last + 1 ? 1 : each.last == line.first - 1 ? -1 : side;
+                isRim &= each.first == each.last;
+            }
+            below += isRim && side > 0;
+            above += isRim && side < 0;
+        }
+        return std::max(below, above) >= MostOfRim * columns.size();
+    }
+
     int BestCourse(int side) const
     {
         int ink = 0;
         const int near = middle + int(NearestEnd * s) * side, far = middle + int((FarthestEnd + MostSag) * s) * side;
         for (const Column& column : columns)
             ink += Shared(column.ink, {std::min(near, far), std::max(near, far)});
-        if (ink < LeastInk * s * columns.size())
+        if (ink < LeastInk * s * columns.size() || IsEvenRim(near, far))
             return 0;
         const int mostMissing = int(MostMissing * ink);
         int best = 0;
