@@ -1353,6 +1353,30 @@ TEST_F(PagesOfPaper, TellQuestionsRightBelowTheWordsOfASongFromThoseForItsSinger
     }
 }
 
+TEST_F(PagesOfPaper, AVerseThatReachesIntoTheMarginLeavesTheLastLineOnItsPage)
+{
+    BuildPart(1, 8, 12000);
+    for (const auto& bar : Manager().GetSystems())
+        AddNote(*bar->GetMeasure(0), 0, duration::Whole).SetLyricTextWithUndo(building, 0, "oh", ' ');
+    Paginate();
+    PageFormat paper = Paper(4 * 12000, 2 * Line(0).GetHeight() + 5 * StaffSpace);
+    paper.bottomMargin = 20 * UnitsPerMillimetre;
+    paper.height += paper.bottomMargin - Margin;
+    Part().pageSetup.mode = DocumentPageSetup::LooseLeaf;
+    Part().pageSetup.SetTemplate(DocumentPageSetup::SingleTemplate, paper);
+    ASSERT_EQ(Paginate(), "4 4");
+    auto& verse = AddChunk<CTextChunk>(Measure(0, 4), 0);
+    TextData words("And the wild mountain thyme", 0);
+    words.lines.push_back(U"Grows around the purple heather");
+    verse.SetTextData(words);
+    verse.SetPitch(HeightAt(-18));
+    const int32_t bottom = FindPlacedTexts(Line(1).FirstStaff(), IsAnyText).front().box.bottom;
+    ASSERT_GT(bottom, paper.height - paper.bottomMargin);
+    ASSERT_LT(bottom, paper.height - Unprinted);
+    MakeRoomForVerses(building, verse);
+    EXPECT_EQ(Paginate(), "4 4");
+}
+
 TEST_F(PagesOfPaper, HaveFurtherVersesBelowTheLastLineWhateverBarsThatHas)
 {
     BuildPart(1, 8, 12000);

@@ -1951,6 +1951,15 @@ static void MakeRoomBelow(CEditTransaction& transaction, StaffLine& staffLine, i
     staffLine.SetSpaceBelowWithUndo(transaction, std::max(staffLine.GetSpaceBelow(), needed));
 }
 
+/// Whether words that end there stand on free paper below the last line of a page, perhaps in its margin.
+static bool HavePaperBelow(const SystemLine& line, int32_t bottom)
+{
+    int32_t end = line.GetPage().GetFormat().height - Unprinted;
+    for (const PlacedText& placed : FindFoot(line.GetPage()))
+        end = std::min(end, placed.box.top);
+    return line.IsLastOnPage() && bottom <= end;
+}
+
 void MakeRoomForVerses(CEditTransaction& transaction, const CTextChunk& text)
 {
     CPart& part = *text.GetPart();
@@ -1962,7 +1971,8 @@ void MakeRoomForVerses(CEditTransaction& transaction, const CTextChunk& text)
             StaffLine& staffLine = *FindStaffOfFoot(*line);
             const int32_t end = FindEndOfWords(staffLine);
             for (const PlacedText& placed : FindPlacedTexts(&staffLine, IsAnyText)) {
-                if (placed.text != &text || !IsVerseBelow(placed, end, staffLine))
+                if (placed.text != &text || !IsVerseBelow(placed, end, staffLine) ||
+                    HavePaperBelow(*line, placed.box.bottom))
                     continue;
                 titles = PlacesOfTitles(part);
                 return MakeRoomBelow(transaction, staffLine, placed.box.bottom);
