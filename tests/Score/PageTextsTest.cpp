@@ -1377,6 +1377,29 @@ TEST_F(PagesOfPaper, AVerseThatReachesIntoTheMarginLeavesTheLastLineOnItsPage)
     EXPECT_EQ(Paginate(), "4 4");
 }
 
+TEST_F(PagesOfPaper, KeepTheLastLineOffACopyrightThatStandsAmongTheMusic)
+{
+    constexpr int32_t Growth = 9 * StaffSpace;
+    for (const auto& [gap, breaks] : {std::pair(3 * StaffSpace, "4 4 4"), {StaffSpace / 2, "4 4 | 4"}}) {
+        BuildPart(1, 12, 12000);
+        for (const int bar : {4, 8})
+            Bar(bar).SetParam(CSystem::TopOffset, gap);
+        Paginate();
+        Part().pageSetup = LooseLeaves(4 * 12000, 3 * Line(0).GetHeight() + 2 * gap + 7 * StaffSpace);
+        ASSERT_EQ(Paginate(), "4 4 4");
+        AddToFirstPage(building, Part(), {{TextData("Copyright 1900", 0), FirstPageText::Foot}});
+        const int32_t top = FindFoot(*Part().FirstPage()).front().box.top;
+        const PlacesOfTitles titles(Part());
+        Measure(0, 4).SetParam(CMeasure::SpaceAbove, Measure(0, 4).GetParam(CMeasure::SpaceAbove) + Growth);
+        Measure(0, 8).SetParam(CMeasure::SpaceBelow, 0);
+        KeepOffFeet(building, Part(), titles);
+        EXPECT_EQ(Paginate(), breaks);
+        const StaffLine& last = *FindStaffOfFoot(*Part().FirstPage());
+        EXPECT_LE(last.GetSystemLine().GetStaffLineY(last) + last.GetHeight(), top) << breaks;
+        score.RemovePartAt(0);
+    }
+}
+
 TEST_F(PagesOfPaper, HaveFurtherVersesBelowTheLastLineWhateverBarsThatHas)
 {
     BuildPart(1, 8, 12000);

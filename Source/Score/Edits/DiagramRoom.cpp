@@ -560,7 +560,10 @@ void MakeRoomForDiagrams(CEditTransaction& transaction, const std::vector<System
 {
     if (lines.empty())
         return;
-    const PlacesOfAllTitles titles(*lines.front()->GetPart().GetScore());
+    CPart& part = lines.front()->GetPart();
+    const bool isOnPaper = part.GetScore()->GetViewMode() != CScore::LongView;
+    const PlacesOfAllTitles titles(*part.GetScore());
+    const PlacesOfTitles ofPart = isOnPaper ? PlacesOfTitles(part) : PlacesOfTitles();
     for (const SystemLine* line : lines) {
         for (const auto& staffLine : line->GetStaffLines()) {
             if (staffLine->FirstChunk(nullptr, tags::GuitarChord) != nullptr)
@@ -568,6 +571,8 @@ void MakeRoomForDiagrams(CEditTransaction& transaction, const std::vector<System
         }
     }
     titles.PutBack(transaction);
+    if (isOnPaper)
+        KeepOffFeet(transaction, part, ofPart);
 }
 
 void MakeRoomForUnprinted(CScoreDocument& document)

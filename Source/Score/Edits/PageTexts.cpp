@@ -1894,6 +1894,42 @@ static int32_t FindEndOfWords(const StaffLine& staffLine)
     return top + static_cast<int32_t>((HeightOfTopLine(staffLine) - end) * staffLine.GetStaffSpace() / Steps(2));
 }
 
+void KeepOffFeet(CEditTransaction& transaction, CPart& part, const PlacesOfTitles& before)
+{
+    if (part.pageSetup.FollowsScan())
+        return;
+    part.Paginate(false);
+    bool hasMoved = false;
+    for (const auto& page : part.GetPages()) {
+        const int32_t foot = before.FindTopOfFoot(page->GetIndex());
+        const bool hasFoot = page->GetLines().size() > 1 && foot != INT32_MAX;
+        const int32_t reach = hasFoot ? FindEndOfWords(*FindStaffOfFoot(*page)) - foot : 0;
+        if (reach <= 0)
+            continue;
+        hasMoved = true;
+        int64_t gaps = 0;
+        for (const auto& line : page->GetLines())
+            gaps += std::max(line->GetSpaceBeforeLine(), 0);
+        if (gaps < reach) { // The last line goes to the next page.
+            const SystemLine& last = *page->GetLines().back();
+            StaffLine& staff = *last.LastStaff();
+            const int32_t end = page->GetFormat().height - page->GetFormat().bottomMargin;
+            staff.SetSpaceBelowWithUndo(transaction,
+                                        end + UnitsPerMillimetre - last.GetStaffLineY(staff) - staff.GetHeight());
+            continue;
+        }
+        for (const auto& line : page->GetLines()) {
+            if (const int32_t gap = line->GetSpaceBeforeLine(); gap > 0)
+                line->FirstBar().SetParamWithUndo(transaction, CSystem::TopOffset,
+                                                  static_cast<int32_t>(gap * (gaps - reach) / gaps));
+        }
+    }
+    if (!hasMoved)
+        return;
+    part.Paginate(false);
+    before.PutBack(transaction, part);
+}
+
 static bool EndsSong(const SystemLine& line)
 {
     const CSystem* next = line.LastBar().GetNextSystem();

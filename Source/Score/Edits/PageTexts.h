@@ -329,6 +329,10 @@ private:
     std::vector<OfPart> parts;
 };
 
+/// For an edit that has made lines higher: where the last one of a page has come down onto its copyright, which stands
+/// among the music when the margins are narrow, the lines move together, or it goes to the next page. It paginates.
+void KeepOffFeet(CEditTransaction& transaction, CPart& part, const PlacesOfTitles& before);
+
 /// Whether a song ends with this line, and has further verses below that.
 bool HasVersesBelow(const SystemLine& line);
 
