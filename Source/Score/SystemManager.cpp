@@ -372,9 +372,11 @@ void CSystemManager::RenumberBars(int first)
     if (bars.empty())
         return;
     const int before = std::max(first - 1, 0); // its first barline is an old one
-    if (before == 0)
-        bars.front()->GetStartBarline()->SetBarNumber(
-            part.GetScore()->GetDocument().GetPageInt(setting::FirstBarNumber));
+    if (before == 0) {
+        const int32_t chosen = part.GetScore()->GetDocument().GetPageInt(setting::FirstBarNumber);
+        const bool isForUpbeatOfOther = chosen == 0 && part.GetIndex() > 0 && !BeginsWithUpbeat();
+        bars.front()->GetStartBarline()->SetBarNumber(isForUpbeatOfOther ? 1 : chosen);
+    }
     int32_t number = bars[before]->GetStartBarline()->GetBarNumber();
     for (int i = before; i < GetSystemCount(); ++i) {
         number += GoesOnBehindRepeat(*bars[i]) ? 0 : std::max(bars[i]->GetMultiRestCount(), 1);

@@ -5,6 +5,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Notes/ChordFixture.h"
 #include "Score/PlayOrder.h"
@@ -380,6 +381,19 @@ TEST_F(ClipboardTest, MeasuresBehindAnEmptyOneKeepTheirPlaces)
     clipboard.PasteMeasures(Measure(0, 3), edit, true);
     EXPECT_TRUE(Measure(0, 3).IsEmpty());
     EXPECT_EQ(Measure(0, 4).CountVerticalEvents(), 2);
+}
+
+TEST_F(ClipboardTest, TheUpbeatOfTheFirstScorePartGivesNoOtherABarWithTheNumberZero)
+{
+    AddPart({CClefChunk::Bass});
+    document.SetPageInt(setting::FirstBarNumber, 0);
+    const auto firstNumber = [&](size_t part) {
+        CSystemManager& bars = score.GetParts()[part]->GetSystemManager();
+        bars.RenumberBars();
+        return bars.GetFirstSystem()->GetBarNumber();
+    };
+    EXPECT_EQ(firstNumber(0), 0);
+    EXPECT_EQ(firstNumber(1), 1);
 }
 
 TEST_F(ClipboardTest, StemsTurnWhereAnotherClefMovesTheirNotes)

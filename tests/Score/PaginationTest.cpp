@@ -1408,6 +1408,17 @@ TEST_F(PaginationTest, ALastLineWithFewBarsEndsBeforeTheMarginUntilMoreAreAdded)
     EXPECT_EQ(Paginate(), "4 4 2");
 }
 
+TEST_F(PaginationTest, ALastLineThatIsToBeWrittenIntoReachesTheMargin)
+{
+    constexpr int BarCount = 9;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar + 1 < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part(), {}, 0, [] { return false; }, {}, {4, 8});
+    ASSERT_EQ(Paginate(), "4 4 1");
+    EXPECT_EQ(Bar(8).GetParam(CSystem::RightIndent), 0);
+}
+
 TEST_F(PaginationTest, AShortPieceIsAsWideAsItsStavesAskForOnAnyPaper)
 {
     BuildPart(1, 2);

@@ -497,6 +497,9 @@ void LineFiller::FillOnlyLine()
 bool LineFiller::EndLastLineEarly(size_t before, size_t last)
 {
     constexpr double MostShare = 0.6; // of the line; more may as well reach the margin
+    if (std::none_of(bars.begin() + static_cast<std::ptrdiff_t>(last), bars.end(),
+                     [](const Bar& bar) { return bar.bar->HasMusic(); }))
+        return false; // Somebody is to write into them.
     const auto sumOfNotes = [&](size_t first, size_t end) {
         return std::accumulate(bars.begin() + static_cast<std::ptrdiff_t>(first),
                                bars.begin() + static_cast<std::ptrdiff_t>(end), 0.0,
