@@ -242,6 +242,14 @@ enum class PlaceInChord
     Beyond     ///< it ends at one of those
 };
 
+/// In a second, one head stands beside the other. The tie of that ends at the one before it.
+bool StandsBeforeHead(const CNoteBaseChunk& other, const CNoteChunk& note, bool isStart)
+{
+    const CRect own = note.GetRecogRect().rect, first = other.GetRecogRect().rect;
+    const int middle = first.Center().x;
+    return std::abs(first.Center().y - own.Center().y) < own.Height() && (isStart ? middle > own.right : middle < own.left);
+}
+
 /// Notes of several voices that sound together are one chord here.
 PlaceInChord PlaceOf(const CNoteChunk& note, const RecogArc& arc, bool isStart,
                      const std::vector<CVerticalEventChunk*>& events)
@@ -253,7 +261,8 @@ PlaceInChord PlaceOf(const CNoteChunk& note, const RecogArc& arc, bool isStart,
         if (event->IsGrace() || !OverlapsHorizontally(event->GetRecogRect().rect, own))
             continue;
         for (const CNoteBaseChunk* other : event->CollectNotes())
-            if (const int middle = other->GetRecogRect().rect.Center().y; side * (middle - own.Center().y) > 0) {
+            if (const int middle = other->GetRecogRect().rect.Center().y;
+                side * (middle - own.Center().y) > 0 && !StandsBeforeHead(*other, note, isStart)) {
                 if (side * (y - middle) >= 0 && event == note.GetVerticalEvent())
                     return PlaceInChord::Beyond;
                 if (side * (y - middle) < 0)
