@@ -1171,7 +1171,9 @@ TEST_F(MergeTest, HandsThatShareADynamicDoSoAlsoWhereItStandsAnewBehindADeletedB
     WriteShortScore(edit, Manager(), 1, "1:40 | 1:40");
     CDynaSymbolChunk& forte = InsertDynamic(edit, Measure(0, 0), CDynaSymbolChunk::F, 0);
     forte.SetPitchWithUndo(edit, HeightAt(-3));
+    forte.SetNameWithUndo(edit, "rf");
     ShareDynamicWithPartner(edit, forte);
+    EXPECT_EQ(static_cast<const CDynaSymbolChunk*>(Measure(1, 0).FindChunkByTag(tags::Dynamic))->GetName(), "rf");
     score.RelayoutParts();
     for (const int staff : {0, 1})
         Measure(staff, 0).SelectMeasure();

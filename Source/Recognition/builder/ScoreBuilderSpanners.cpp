@@ -247,7 +247,8 @@ bool StandsBeforeHead(const CNoteBaseChunk& other, const CNoteChunk& note, bool 
 {
     const CRect own = note.GetRecogRect().rect, first = other.GetRecogRect().rect;
     const int middle = first.Center().x;
-    return std::abs(first.Center().y - own.Center().y) < own.Height() && (isStart ? middle > own.right : middle < own.left);
+    return std::abs(first.Center().y - own.Center().y) < own.Height() &&
+           (isStart ? middle > own.right : middle < own.left);
 }
 
 /// Notes of several voices that sound together are one chord here.

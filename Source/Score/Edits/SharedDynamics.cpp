@@ -99,6 +99,8 @@ void ShareDynamicWithPartner(CEditTransaction& transaction, const CDynaSymbolChu
     CDynaSymbolChunk& twin = InsertDynamic(transaction, *partner, mark.GetKind(), mark.GetPosition());
     twin.SetPitchWithUndo(transaction, mark.GetPitch());
     twin.SetVolumeWithUndo(transaction, mark.GetVolume());
+    if (!mark.GetName().IsEmpty()) // such as "rf", which the other hand shows when it has a part of its own
+        twin.SetNameWithUndo(transaction, mark.GetName());
     twin.SetHiddenWithUndo(transaction, true);
 }
 

@@ -872,6 +872,26 @@ TEST_F(ScoreBuilder, AHighNoteWhoseStemPointsUpIsTiedOverTheOtherVoice)
     EXPECT_NE(measure.find("76~/3"), measure.npos) << measure;
 }
 
+TEST_F(ScoreBuilder, ATieEndsBesideTheOtherHeadOfASecond)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n stem 0 322 200 325 280 0 0\n head 0 300 270 325 290 1\n"
+                     "barline 0 900 0 0 0 1\n stem 0 1022 200 1025 290 0 0\n head 0 1000 280 1025 300 1\n"
+                     "head 0 1025 270 1050 290 1\n barline 0 1600 0 0 0 1\n tie 0 328 295 998 300");
+    const std::string measure = DescribeStaff(score, 0).at(0);
+    EXPECT_NE(measure.find("64~/3"), measure.npos) << measure;
+}
+
+TEST_F(ScoreBuilder, TwoVoicesOnOneNoteHaveTheirOwnTies)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n stem 0 322 140 325 230 0 0\n head 0 300 220 325 240 1\n"
+                     "stem 0 300 230 303 320 1 0\n head 0 300 220 325 240 1\n barline 0 900 0 0 0 1\n"
+                     "stem 0 1022 140 1025 230 0 0\n head 0 1000 220 1025 240 1\n stem 0 1000 230 1003 320 1 0\n"
+                     "head 0 1000 220 1025 240 1\n barline 0 1600 0 0 0 1\n tie 0 328 200 998 210 1\n"
+                     "tie 0 328 250 998 260");
+    const std::string measure = DescribeStaff(score, 0).at(0);
+    EXPECT_EQ(std::count(measure.begin(), measure.end(), '~'), 2) << measure;
+}
+
 TEST_F(ScoreBuilder, AnArcToANaturalIsASlurAlsoWhereOnlyTheClefOfTheLineTellsThePitch)
 {
     const std::string symbols = "clef 0 110 170 165 310 " + std::to_string(ClefCode::Bass) +
