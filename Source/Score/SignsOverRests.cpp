@@ -55,7 +55,7 @@ int32_t AlignWithOtherPlayers(const CMeasure& measure, int32_t position)
     if (!StandsOverRest(measure, position))
         return position;
     const CVerticalEventChunk* nearest = nullptr;
-    int32_t distance = measure.GetNominalClearance(); // about the width of a head
+    int32_t distance = 3 * measure.GetNominalClearance() / 2; // up to the right edge of a head
     for (const auto& other : measure.GetSystem().GetMeasures()) {
         if (!other->IsVisible() || other->GetWholeMeasureRest() != nullptr)
             continue;

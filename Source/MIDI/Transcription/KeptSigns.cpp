@@ -87,7 +87,7 @@ std::vector<const CMeasureChunk*> KeptSigns::CollectSigns(const CMeasure& measur
 KeptSigns::KeptSigns(CMeasure& measure) : measure(measure)
 {
     for (const CMeasureChunk* sign : CollectSigns(measure)) {
-        const bool isOverRest = CountsFromNote(*sign) && StandsOverRest(measure, sign->GetPosition());
+        const bool isOverRest = sign->tag == tags::GuitarChord && StandsOverRest(measure, sign->GetPosition());
         signs.push_back({sign->GetId(), FindPlace(*sign), isOverRest ? std::optional(sign->GetTime()) : std::nullopt});
     }
 }

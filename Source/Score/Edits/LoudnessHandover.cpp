@@ -15,6 +15,7 @@
 #include "Score/System.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 namespace vx {
@@ -113,14 +114,18 @@ void KeepAccent(CEditTransaction& transaction, const CDynaSymbolChunk& accent, i
     mark.SetHiddenWithUndo(transaction, true);
 }
 
-/// The hidden one of two marks knows the one that the other hand shows by its height.
+/// The hidden one of two marks knows the one that the other hand shows by its height, and counts from the note there.
+/// Where the hands do not begin together each has a mark of its own.
 void ShareAmongHands(CEditTransaction& transaction, const std::vector<CDynaSymbolChunk*>& marks)
 {
     for (const CDynaSymbolChunk* shown : marks) {
         const CMeasure* otherHand = shown->IsHidden() ? nullptr : FindOtherHandOf(*shown);
         for (CDynaSymbolChunk* hidden : marks) {
-            if (hidden->IsHidden() && hidden->GetMeasure() == otherHand && hidden->GetKind() == shown->GetKind())
-                hidden->SetPitchWithUndo(transaction, shown->GetPitch());
+            if (!hidden->IsHidden() || hidden->GetMeasure() != otherHand || hidden->GetKind() != shown->GetKind())
+                continue;
+            const bool beginTogether = std::abs(hidden->GetPosition() - shown->GetPosition()) <=
+                                       shown->GetMeasure()->GetNominalClearance() / 2;
+            hidden->SetPitchWithUndo(transaction, shown->GetPitch() - (beginTogether ? 0 : 1));
         }
     }
 }
