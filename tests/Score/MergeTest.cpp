@@ -32,6 +32,13 @@ class MergeTest : public ChordFixture
 protected:
     using Barline = CBarlineChunk;
 
+    void JoinUnderBrace() ///< As the hands of a pianist
+    {
+        using bracketing::Brace;
+        Staff(0).SetBracketing(Brace.member | Brace.starts);
+        Staff(1).SetBracketing(Brace.member | Brace.ends);
+    }
+
     std::string Bars(int staff, int first, int count)
     {
         const QString all = QString::fromStdString(ListShortScore(Manager(), staff));
@@ -1082,9 +1089,7 @@ TEST_F(MergeTest, TheMusicBehindMeasuresThatComeOrGoIsAsLoudAsBefore)
 
 TEST_F(MergeTest, ADynamicOfBothHandsStaysWithTheOneThatGoesOn)
 {
-    using bracketing::Brace;
-    Staff(0).SetBracketing(Brace.member | Brace.starts);
-    Staff(1).SetBracketing(Brace.member | Brace.ends);
+    JoinUnderBrace();
     WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60");
     WriteShortScore(edit, Manager(), 1, "1:40 | 1:40 | 1:40"); // low enough to be in the way of a forte below them
     const int32_t note = Measure(0, 1).CollectVerticalEvents().front()->GetPosition();
@@ -1122,9 +1127,7 @@ TEST_F(MergeTest, ADynamicOfBothHandsStaysWithTheOneThatGoesOn)
 
 TEST_F(MergeTest, ADynamicOfBothHandsStaysWithTheOneThatRestsWhereItStands)
 {
-    using bracketing::Brace;
-    Staff(0).SetBracketing(Brace.member | Brace.starts);
-    Staff(1).SetBracketing(Brace.member | Brace.ends);
+    JoinUnderBrace();
     WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60");
     WriteShortScore(edit, Manager(), 1, "1:40 | 1:r | 1:40");
     CDynaSymbolChunk& forte = InsertDynamic(edit, Measure(0, 1), CDynaSymbolChunk::F,
@@ -1148,9 +1151,7 @@ TEST_F(MergeTest, ADynamicOfBothHandsStaysWithTheOneThatRestsWhereItStands)
 
 TEST_F(MergeTest, ADynamicThatIsDeletedIsNoLongerHeardInTheOtherHand)
 {
-    using bracketing::Brace;
-    Staff(0).SetBracketing(Brace.member | Brace.starts);
-    Staff(1).SetBracketing(Brace.member | Brace.ends);
+    JoinUnderBrace();
     CDynaSymbolChunk& forte = InsertDynamic(edit, Measure(0, 1), CDynaSymbolChunk::F, 5000);
     forte.SetPitchWithUndo(edit, HeightAt(-3));
     ShareDynamicWithPartner(edit, forte);
@@ -1164,9 +1165,7 @@ TEST_F(MergeTest, ADynamicThatIsDeletedIsNoLongerHeardInTheOtherHand)
 
 TEST_F(MergeTest, HandsThatShareADynamicDoSoAlsoWhereItStandsAnewBehindADeletedBar)
 {
-    using bracketing::Brace;
-    Staff(0).SetBracketing(Brace.member | Brace.starts);
-    Staff(1).SetBracketing(Brace.member | Brace.ends);
+    JoinUnderBrace();
     WriteShortScore(edit, Manager(), 0, "1:60 | 1:40");
     WriteShortScore(edit, Manager(), 1, "1:40 | 1:40");
     CDynaSymbolChunk& forte = InsertDynamic(edit, Measure(0, 0), CDynaSymbolChunk::F, 0);
@@ -1227,9 +1226,7 @@ TEST_F(MergeTest, NotesThatVisitAStaffAreReadByTheSameClefWhenItGetsItsOwn)
 
 TEST_F(MergeTest, BothHandsFollowTheDynamicsBetweenThemWhereOneOfThemGetsOtherMusic)
 {
-    using bracketing::Brace;
-    Staff(0).SetBracketing(Brace.member | Brace.starts);
-    Staff(1).SetBracketing(Brace.member | Brace.ends);
+    JoinUnderBrace();
     WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60");
     WriteShortScore(edit, Manager(), 1, "1:40 | 1:40 | 1:40 | 1:40");
     for (const auto& [bar, kind] : {std::pair(0, CDynaSymbolChunk::F), {1, CDynaSymbolChunk::P}}) {
@@ -1270,9 +1267,7 @@ TEST_F(MergeTest, BothHandsFollowTheDynamicsBetweenThemWhereOneOfThemGetsOtherMu
 
 TEST_F(MergeTest, AHairpinOfBothHandsEndsForBothWhereItsLastBarsAreDeleted)
 {
-    using bracketing::Brace;
-    Staff(0).SetBracketing(Brace.member | Brace.starts);
-    Staff(1).SetBracketing(Brace.member | Brace.ends);
+    JoinUnderBrace();
     WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60");
     WriteShortScore(edit, Manager(), 1, "1:40 | 1:40 | 1:40");
     auto& hairpin = static_cast<CRelativeDynamicChunkData&>(*CLongChunkData::CreateWithUndo(

@@ -771,7 +771,21 @@ TEST_F(ScannedPages, StayAsLargeWhenTheirMusicGrows)
 }
 
 class PagesOfPaper : public WithFonts, public LayoutFixture
-{};
+{
+protected:
+    /// With its title and its composer. Returns a text style of its own, which grows with the score.
+    int32_t BuildSong(const char* title)
+    {
+        BuildPart(1, 8, 12000);
+        score.title = title;
+        score.composer = "Anna Weber";
+        Part().showTitle = Part().showComposer = true;
+        const int32_t style = CETextStyleMgr::FirstOwnStyle;
+        score.textStyles.styles.resize(style + 1, score.textStyles.GetStyle(0));
+        Paginate();
+        return style;
+    }
+};
 
 TEST_F(PagesOfPaper, KeepTitleAndComposerApartWhenTheScoreGetsLarger)
 {
@@ -901,13 +915,7 @@ TEST_F(PagesOfPaper, MoveTheFirstLineDownWhenATempoComesUnderTheNameOfTheAuthor)
 
 TEST_F(PagesOfPaper, KeepTheAuthorBesideTheComposerWhenTheScoreGetsLargerAgain)
 {
-    BuildPart(1, 8, 12000);
-    score.title = "Song";
-    score.composer = "Anna Weber";
-    Part().showTitle = Part().showComposer = true;
-    const int32_t style = CETextStyleMgr::FirstOwnStyle;
-    score.textStyles.styles.resize(style + 1, score.textStyles.GetStyle(0));
-    Paginate();
+    const int32_t style = BuildSong("Song");
     AddToFirstPage(building, Part(), {{TextData("anonymous", style), FirstPageText::BesideComposer}});
     for (const int percent : {150, 130}) {
         score.ScaleWithUndo(building, percent);
@@ -920,13 +928,7 @@ TEST_F(PagesOfPaper, KeepTheAuthorBesideTheComposerWhenTheScoreGetsLargerAgain)
 
 TEST_F(PagesOfPaper, KeepNamesAndSubtitleWhereTheyStandAroundTheTitleWhenTheScoreGetsSmaller)
 {
-    BuildPart(1, 8, 12000);
-    score.title = "Song";
-    score.composer = "Anna Weber";
-    Part().showTitle = Part().showComposer = true;
-    const int32_t style = CETextStyleMgr::FirstOwnStyle;
-    score.textStyles.styles.resize(style + 1, score.textStyles.GetStyle(0));
-    Paginate();
+    const int32_t style = BuildSong("Song");
     AddToFirstPage(building, Part(),
                    {{TextData("anonymous", style), FirstPageText::BesideComposer},
                     {TextData("for soprano", style), FirstPageText::UnderTitle}});
@@ -1010,13 +1012,7 @@ TEST_F(PagesOfPaper, LetNameAndDateOfAWorksheetShareTheirLineOnNarrowPaper)
 
 TEST_F(PagesOfPaper, KeepSubtitleAndCopyrightInTheMiddleWhenTheScoreGetsLarger)
 {
-    BuildPart(1, 8, 12000);
-    score.title = "Symphony";
-    score.composer = "Anna Weber";
-    Part().showTitle = Part().showComposer = true;
-    const int32_t style = CETextStyleMgr::FirstOwnStyle;
-    score.textStyles.styles.resize(style + 1, score.textStyles.GetStyle(0));
-    Paginate();
+    const int32_t style = BuildSong("Symphony");
     AddToFirstPage(building, Part(),
                    {{TextData("Third movement, slow and with much feeling", style), FirstPageText::UnderTitle},
                     {TextData("Copyright 1890", style), FirstPageText::Foot}});

@@ -22,6 +22,21 @@ class TempoHandover : public WithFonts, public LayoutFixture
 protected:
     static constexpr int32_t FirstNote = MeasureWidth / 8;
 
+    void PasteCopyOf(int bar, int at, bool beforeBarline, bool replaces)
+    {
+        Part().Relayout();
+        for (const auto& measure : Bar(bar).GetMeasures())
+            measure->SelectMeasure();
+        ScoreClipboard clipboard;
+        ScoreClipboard::CountSelectedParts(score);
+        clipboard.CopySelection(Part(), true, true);
+        Part().DeselectAll();
+        clipboard.options.barPaste = clipboard.options.insertBars = true;
+        clipboard.options.beforeBarline = beforeBarline;
+        clipboard.SetShowPasteDialog(false);
+        clipboard.PasteBars(Part(), at, edit, replaces, {});
+    }
+
     void SetUp() override
     {
         BuildPart(2, 8);
@@ -226,20 +241,7 @@ TEST_F(TempoHandover, NewBarsLeaveTheTempoOfTheMusicBehindThem)
         AddChunk<CTempoMarkChunk>(Measure(0, bar), FirstNote).SetTempoData(duration::Quarter, 0, tempo, true);
     };
     const auto pastes = [&](int bar, int at = 0, bool beforeBarline = true, bool replaces = false) {
-        return [=] {
-            Part().Relayout();
-            for (const auto& measure : Bar(bar).GetMeasures())
-                measure->SelectMeasure();
-            ScoreClipboard clipboard;
-            ScoreClipboard::CountSelectedParts(score);
-            clipboard.CopySelection(Part(), true, true);
-            for (const auto& measure : Bar(bar).GetMeasures())
-                measure->DeselectMeasure();
-            clipboard.options.barPaste = clipboard.options.insertBars = true;
-            clipboard.options.beforeBarline = beforeBarline;
-            clipboard.SetShowPasteDialog(false);
-            clipboard.PasteBars(Part(), at, edit, replaces, {});
-        };
+        return [=] { PasteCopyOf(bar, at, beforeBarline, replaces); };
     };
     const auto inserts = [&] { Manager().InsertSystemWithUndo(edit, 0, true); };
     const auto sounds = [&](const char* tempos, const char* signs) {
@@ -286,21 +288,7 @@ TEST_F(TempoHandover, NewBarsLeaveTheTempoOfTheMusicBehindThem)
 
 TEST_F(TempoHandover, AnIntroductionGetsTheTempoOfItsPiece)
 {
-    const auto pastes = [&](int bar, int at) {
-        return [=] {
-            Part().Relayout();
-            for (const auto& measure : Bar(bar).GetMeasures())
-                measure->SelectMeasure();
-            ScoreClipboard clipboard;
-            ScoreClipboard::CountSelectedParts(score);
-            clipboard.CopySelection(Part(), true, true);
-            Part().DeselectAll();
-            clipboard.options.barPaste = clipboard.options.insertBars = true;
-            clipboard.options.beforeBarline = false;
-            clipboard.SetShowPasteDialog(false);
-            clipboard.PasteBars(Part(), at, edit, false, {});
-        };
-    };
+    const auto pastes = [&](int bar, int at) { return [=] { PasteCopyOf(bar, at, false, false); }; };
     const auto leaves = [&](const char* tempos) { return [=] { EXPECT_EQ(List(), tempos); }; };
     Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
     for (const auto& [bar, tempo] : {std::pair(0, 72), {4, 84}}) {
