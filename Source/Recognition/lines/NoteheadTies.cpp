@@ -113,7 +113,7 @@ private:
         const int drop = std::min((start.y - y) * dy, (end.y - y) * dy);
         const auto [top, bottom] = std::minmax({start.y, end.y, y});
         const CPoint middle((start.x + end.x) / 2, (top + bottom) / 2);
-        if (drop < staff.space / 6 || IsInHead(middle) || IsInAccidental(start) || IsInAccidental(end) ||
+        if (drop < staff.space / 6 || IsInHead(middle) || IsStrokeOfAccidental(start, end) ||
             (drop < staff.space / 3 && IsInAccidental(middle)))
             return false;
         return drop >= staff.space / 4 || !IsOnLine({start.x, RowsAt(start)}) || !IsOnLine({end.x, RowsAt(end)});
@@ -142,6 +142,16 @@ private:
             core.Shrink(core.Width() / 4, 0);
             return note.HasAccidental() && core.Contains(point);
         });
+    }
+
+    /// A tie may run into the accidental of another note, but most of it lies before that.
+    bool IsStrokeOfAccidental(CPoint start, CPoint end) const
+    {
+        return (IsInAccidental(start) || IsInAccidental(end)) && AnyNote([&](const CLocNote& note) {
+                   const int shared = std::min(end.x, note.accRect.right) - std::max(start.x, note.accRect.left);
+                   return note.HasAccidental() && 2 * shared > end.x - start.x &&
+                          (note.accRect.Contains(start) || note.accRect.Contains(end));
+               });
     }
 
     const StaffGauge& staff;

@@ -367,6 +367,15 @@ TEST_F(RecognizedMusic, WholeNotesBelongToTheVoicesOfTheirNeighboursAndKeepBothF
     EXPECT_GT(last.GetVoiceChunk(1)->GetFermata(), 0);
 }
 
+TEST_F(RecognizedMusic, ATieMayRunIntoTheSharpOfAnotherNote)
+{
+    const CRecogItem page{TEST_DATA "/recognition/ties-into-sharps.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    const auto& spanners = result.Part().GetStaff(0)->GetSpanners();
+    EXPECT_EQ(std::count_if(spanners.begin(), spanners.end(), [](const auto& each) { return each->tag == tags::Tie; }),
+              4);
+}
+
 TEST_F(RecognizedMusic, WholeNotesBetweenStrokesAreBreves)
 {
     const CRecogItem page{TEST_DATA "/recognition/breves.tif"};
