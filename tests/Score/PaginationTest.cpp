@@ -88,6 +88,24 @@ TEST_F(PaginationTest, NoBarIsLeftAloneBehindANewPageBreak)
                 }}});
 }
 
+/// As when larger staves need other lines than those that the pages held before.
+TEST_F(PaginationTest, APageWithRoomForMoreLinesThanBeforeIsNotCrammedForYetMore)
+{
+    constexpr int32_t Width = 66000;
+    constexpr int BarCount = 12;
+    BuildPart(1, BarCount, Width);
+    Part().pageSetup = LooseLeaves(Width, 40000);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    Paginate();
+    PlaceSymbolHeights(Part(), {});
+    const std::string usual = Paginate();
+    const size_t count = Part().GetPages()[0]->GetLines().size();
+    ASSERT_GT(count, 4U) << usual;
+    PlaceSymbolHeights(Part(), {}, {count - 2, 1, BarCount});
+    EXPECT_EQ(Paginate(), usual);
+}
+
 TEST_F(PaginationTest, ANewPageBreakLeavesTheLinesBeforeItTogether)
 {
     constexpr int BarCount = 300;

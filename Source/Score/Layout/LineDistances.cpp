@@ -268,9 +268,14 @@ void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& line
             const bool isNearlyEmpty =
                 firstOfPage != 0 && static_cast<double>(used) < NearlyEmpty * static_cast<double>(room);
             const double most = (isNearlyEmpty ? LittleBesideEmpty : Little) * static_cast<double>(room);
-            const bool isWanted = static_cast<double>(missing) < most && room - used > gaps * Much;
+            const bool lacksLittle = static_cast<double>(missing) < most;
+            const bool isWanted = lacksLittle && room - used > gaps * Much;
             int64_t saved = isWanted ? MakeRoom(lines, firstOfPage, i, obstacles, missing, lackingBefore) : 0;
-            if (saved == 0 && mayOpenPage.count(firstOfPage) != 0 && mayOpenPage.count(i) == 0)
+            // A page that has room for more lines than wanted need not take yet others that are meant for the next one.
+            const auto nextWanted = mayOpenPage.upper_bound(firstOfPage);
+            const bool isOfPage = nextWanted == mayOpenPage.end() || i < *nextWanted;
+            if (saved == 0 && mayOpenPage.count(firstOfPage) != 0 && mayOpenPage.count(i) == 0 &&
+                (isOfPage || lacksLittle))
                 saved = MakeRoomForAll(lines, firstOfPage, i, obstacles, missing, lackingBefore);
             used -= saved;
             opensPage = saved == 0;
