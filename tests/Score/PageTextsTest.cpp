@@ -404,6 +404,33 @@ TEST_F(ScannedPages, KeepTheTitleOfALaterPieceInPlaceWithoutItsFirstBars)
     EXPECT_NEAR(PlaceOf("Title").x, place.x, StaffSpace);
 }
 
+TEST_F(ScannedPages, KeepTheTitleOfALaterPieceOnThePaperWithoutItsFirstPage)
+{
+    for (const int bar : {4, 6})
+        Bar(bar).GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    Part().pageSetup.pages.push_back(Part().pageSetup.pages.back());
+    for (const int bar : {4, 5})
+        Measure(0, bar).SetParam(CMeasure::SpaceAbove, 3 * Gap); // The next line has nothing above it.
+    Text("Title").DeleteWithUndo(building);
+    Text("Title").SetPitch(HeightAt(30));
+    ASSERT_EQ(Paginate(), "2 2 | 2 | 2");
+    ASSERT_GT(PlaceOf("Title").y, Unprinted);
+    const int32_t foot = PlaceOf("2").y;
+    const auto deleteSecondPage = [&] {
+        for (const int bar : {4, 5})
+            for (const auto& measure : Bar(bar).GetMeasures())
+                measure->SelectMeasure();
+        Part().DeleteSelection(edit);
+    };
+    CheckEach({{"delete the second page", deleteSecondPage, [&] {
+                    ASSERT_EQ(Paginate(), "2 2 | 2");
+                    EXPECT_EQ(Text("Title").GetMeasure(), &Measure(0, 4));
+                    EXPECT_GE(PlaceOf("Title").y, Unprinted);
+                    EXPECT_NEAR(PlaceOf("2").y, foot, StaffSpace);
+                }}});
+}
+
 TEST_F(ScannedPages, HaveATitleAlsoCloseAboveTheFirstStaff)
 {
     Text("Title").SetPitch(HeightAt(17));

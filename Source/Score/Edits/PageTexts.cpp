@@ -957,20 +957,33 @@ bool BeginsWithTitle(const SystemLine& line)
     });
 }
 
+/// Returns how far the title of a later piece reaches above the first staff of its line.
+static int32_t FindReachOfTitle(const SystemLine& line)
+{
+    int32_t reach = 0;
+    for (const PlacedText& placed : FindHeadOfLaterPiece(line))
+        reach = std::max(reach, line.GetStaffLineY(*line.FirstStaff()) - placed.box.top);
+    return reach;
+}
+
 int32_t FindRoomOfTitle(const SystemLine& line)
 {
     constexpr int Gap = 2; // staff spaces
-    int32_t room = 0;
-    for (const PlacedText& placed : FindHeadOfLaterPiece(line))
-        room = std::max(room, line.GetStaffLineY(*line.FirstStaff()) - placed.box.top +
-                                  Gap * line.FirstStaff()->GetStaffSpace());
-    return room;
+    const int32_t reach = FindReachOfTitle(line);
+    return reach == 0 ? 0 : reach + Gap * line.FirstStaff()->GetStaffSpace();
 }
 
-/// Returns how far the text reaches above the room of its line, into that of the one before it on the page.
+/// The same for a line at the top of its page.
+static int32_t FindRoomOfTitleOnPaper(const SystemLine& line)
+{
+    return FindReachOfTitle(line) + std::max(Unprinted - line.GetPage().GetFormat().topMargin, 0);
+}
+
+/// Returns how far the text reaches above the room of its line: into that of the one before it on the page, or over the
+/// edge of the paper. In the margin it may stand.
 static int32_t FindReachIntoLineAbove(const PlacedText& placed, const SystemLine& line)
 {
-    return line.IsFirstOnPage() ? 0 : std::max(line.GetTop() - placed.box.top, 0);
+    return std::max((line.IsFirstOnPage() ? Unprinted : line.GetTop()) - placed.box.top, 0);
 }
 
 /// Returns how far the notes and signs below a title reach into it.
@@ -1113,7 +1126,8 @@ void TitlesOfLaterPieces::KeepOffMusic(CEditTransaction& transaction, const CPar
     }
 }
 
-/// At the top of a page a title stands in the margin. Its piece may have come under another one since.
+/// At the top of a page a title stands in the margin. Its piece may have come under another one since, or its first
+/// line may have gone.
 void TitlesOfLaterPieces::MakeRoom(CEditTransaction& transaction, CPart& part) const
 {
     std::vector<std::pair<CMeasure*, int32_t>> rooms;
@@ -1123,7 +1137,8 @@ void TitlesOfLaterPieces::MakeRoom(CEditTransaction& transaction, CPart& part) c
                 const Heading* former = Find(*placed.text);
                 return former != nullptr && !former->reachesLineAbove && FindReachIntoLineAbove(placed, *line) > 0;
             }))
-            rooms.emplace_back(&line->FirstStaff()->FirstMeasure(), FindRoomOfTitle(*line));
+            rooms.emplace_back(&line->FirstStaff()->FirstMeasure(),
+                               line->IsFirstOnPage() ? FindRoomOfTitleOnPaper(*line) : FindRoomOfTitle(*line));
     }
     for (const auto& [measure, room] : rooms)
         measure->SetParamWithUndo(transaction, CMeasure::SpaceAbove, room);
@@ -1794,9 +1809,9 @@ void PlacesOfTitles::PutBack(CEditTransaction& transaction, CPart& part) const
         }
     };
     forEachPage([&](const ScorePage& page) { PutHeadBack(transaction, part, *FindStaffOfHead(page)); });
+    ofLaterPieces.PutBack(transaction, part);
     // The room that a title has taken may have sent the last line of its page to the next one.
     forEachPage([&](const ScorePage& page) { PutFootBack(transaction, *FindStaffOfFoot(page)); });
-    ofLaterPieces.PutBack(transaction, part);
 }
 
 void PlacesOfTitles::PutHeadBack(CEditTransaction& transaction, CPart& part, StaffLine& staffLine) const
