@@ -2312,6 +2312,35 @@ TEST_F(MusicXml, ANoteOnTheStaffOfTheOtherHandStaysInItsVoice)
     EXPECT_THAT(Reduce(Export()), testing::HasSubstr("tie stop=\nvoice=1\ntype=quarter\nstem=up\nstaff=2\n"));
 }
 
+TEST_F(MusicXml, ALoneNoteThatEndsARunOnTheOtherHandsStaffStaysWithItsHand)
+{
+    const Text upper = Tag("staff", 1), lower = Tag("staff", 2);
+    const auto eighth = [](const char* pitch, const Text& more, int voice = 1) {
+        return Note(pitch, 1, "eighth", more, voice);
+    };
+    const Text run = eighth("C4", upper + Beam("begin")) + eighth("B3", lower + Beam("continue")) +
+                     eighth("A3", lower + Beam("end"));
+    Text melody;
+    for (int note = 0; note < 4; ++note)
+        melody += Note("C5", 2, "quarter", upper);
+    const Text bass = Backup(8) + Note("C2", 8, "whole", lower, 5);
+    ASSERT_TRUE(Import(Score(
+        {{Start(2, Time("4", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + melody + bass,
+          run + eighth("G3", lower) + Note("r", 1, "eighth", upper) + run + bass,
+          Note("F3", 2, "quarter", lower) + Note("E3", 2, "quarter", lower) + Note("C5", 4, "half", upper) + bass}})));
+    const auto listKeys = [&](int staff, int bar) {
+        std::vector<int> keys;
+        for (const CVerticalEventChunk* event : Manager().GetStaff(staff)->GetMeasure(bar)->CollectVerticalEvents()) {
+            for (const CStemChunk* stem : event->CollectStems())
+                keys.push_back(stem->GetFirstNote()->GetMidiKey());
+        }
+        return keys;
+    };
+    EXPECT_THAT(listKeys(0, 1), testing::ElementsAre(60, 59, 57, 55, 60, 59, 57));
+    EXPECT_THAT(listKeys(0, 2), testing::ElementsAre(53, 72)) << "the next note is no longer the run's";
+    EXPECT_THAT(listKeys(1, 2), testing::UnorderedElementsAre(36, 52));
+}
+
 TEST_F(MusicXml, StemsOfTwoVoicesLeadApartWhateverTheFileSays)
 {
     const auto stem = [](const char* direction) { return Tag("stem", direction); };

@@ -255,6 +255,7 @@ void MusicXMLImporter::AssignBeams()
         if (chord.beamRole == "end")
             current.openBeams.erase(open);
     }
+    BringEndsOfRuns();
     // The beams of later voices are known now.
     for (Chord& chord : measure.chords)
         chord.staff = chord.beam ? chord.staff : FindTiedStaff(chord);
@@ -271,6 +272,21 @@ void MusicXMLImporter::AssignBeams()
                                 : std::find_if(measure.chords.begin(), measure.chords.end(), isTarget);
         if (target != measure.chords.end())
             grace.staff = target->staff;
+    }
+}
+
+/// A run that crosses to the other hand's staff in its beams often ends there with a lone note, which stays with it.
+void MusicXMLImporter::BringEndsOfRuns()
+{
+    for (Chord& chord : measure.chords) {
+        const auto home = current.homes.find(chord.voice);
+        if (chord.IsGrace() || home == current.homes.end())
+            continue;
+        const bool endsRun = current.crossingVoices.erase(chord.voice) != 0 && !chord.IsRest() && !chord.beam;
+        if (chord.beam && chord.staff == home->second && chord.heads.front().staff != chord.staff)
+            current.crossingVoices.insert(chord.voice);
+        else if (endsRun && chord.staff != home->second && MayGoTo(home->second, {&chord}))
+            chord.staff = home->second;
     }
 }
 

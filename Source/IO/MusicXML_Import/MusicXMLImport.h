@@ -173,6 +173,7 @@ private:
         int stepsAboveTreble = 0; ///< which the clef of an unpitched part adds to its notes
         std::vector<Beam> beams;
         std::map<std::pair<int, bool>, size_t> openBeams; ///< By voice, and whether they join grace notes.
+        std::set<int> crossingVoices; ///< Their last chord is shown on another staff than the one that has its beam.
         std::vector<PendingTie> pendingTies;
         std::array<OpenSlur, musicxml::SpannerNumbers> slurs;
         std::array<CNoteChunk*, musicxml::SpannerNumbers> glissandi = {}; ///< The notes where they begin.
@@ -289,6 +290,7 @@ private:
     void SpreadMoments(const std::vector<std::vector<Voice>>& staves, Time length);
     void WriteSigns();
     void AssignBeams();
+    void BringEndsOfRuns();
     int FindTiedStaff(const Chord& chord) const;
     void HoldSyllables();
     Time TakeRestingStaves(); ///< Returns the length of the measure.
