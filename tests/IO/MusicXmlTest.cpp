@@ -2341,6 +2341,23 @@ TEST_F(MusicXml, ALoneNoteThatEndsARunOnTheOtherHandsStaffStaysWithItsHand)
     EXPECT_THAT(listKeys(1, 2), testing::UnorderedElementsAre(36, 52));
 }
 
+TEST_F(MusicXml, GraceNotesUnderABeamSoundBeforeTheBeatAgainIfTheyDid)
+{
+    const std::pair<const char*, const char*> rows[] = {{"yes", "0+108:60 108+6:64 114+6:65 120+120:67"},
+                                                        {"no", "0+120:60 120+5:64 125+5:65 130+110:67"}};
+    for (const auto& [slash, sounds] : rows) {
+        Text music = Note("C4", 1, "quarter") + Note("E4", 0, "32nd", Beam("begin")) +
+                     Note("F4", 0, "32nd", Beam("end")) + Note("G4", 1, "quarter");
+        const Text with = Text("<grace slash='") + slash + "'>";
+        for (size_t at = 0; (at = music.find("<grace>", at)) != Text::npos; at += with.size())
+            music.replace(at, std::strlen("<grace>"), with);
+        ASSERT_TRUE(Import(Score({{Start(1) + music}})));
+        EXPECT_EQ(ListSounds(), sounds);
+        ASSERT_TRUE(Import(Export()));
+        EXPECT_EQ(ListSounds(), sounds) << "after saving";
+    }
+}
+
 TEST_F(MusicXml, StemsOfTwoVoicesLeadApartWhateverTheFileSays)
 {
     const auto stem = [](const char* direction) { return Tag("stem", direction); };

@@ -23,6 +23,8 @@ namespace vx {
 
 namespace {
 
+constexpr const char* StolenByGraceNotes = "25"; // percent of the note before them; few programs ask how much it is
+
 /// A whole rest that stands alone does, whatever the metre is.
 bool FillsItsMeasure(const CDurationChunk& chunk)
 {
@@ -190,7 +192,9 @@ void MusicXMLExporter::WriteStemNotes(const CDurationChunk& stem, int64_t length
     }
 
     const CVerticalEventChunk& event = *stem.GetVerticalEvent();
-    const bool hasSlash = !stem.HasBeam() && event.GetGraceKind() != CVerticalEventChunk::Appoggiatura;
+    const bool isCrushed = event.GetGraceKind() != CVerticalEventChunk::Appoggiatura;
+    // Beamed ones have no slash, and nothing else would say that they come before the beat.
+    const char* const stolen = isCrushed && stem.HasBeam() ? StolenByGraceNotes : nullptr;
     // Other programs show the stem of an unseen note, and its beam and the number of its tuplet unless it has no room.
     const char* const unseen = stem.IsHidden() ? "no" : nullptr;
     const bool hasStem = chord != nullptr && stem.GetDurationCode() > duration::Whole && !stem.IsHidden();
@@ -198,7 +202,8 @@ void MusicXMLExporter::WriteStemNotes(const CDurationChunk& stem, int64_t length
         const bool first = note == stem.GetFirstNote();
         xml.Open("note", {{"print-object", unseen}, {"print-spacing", unseen}});
         if (length == 0)
-            xml.WriteEmptyElement("grace", {{"slash", hasSlash ? "yes" : "no"}});
+            xml.WriteEmptyElement(
+                "grace", {{"steal-time-previous", stolen}, {"slash", isCrushed && !stem.HasBeam() ? "yes" : "no"}});
         if (!first)
             xml.WriteEmptyElement("chord");
         WritePitch(*note);

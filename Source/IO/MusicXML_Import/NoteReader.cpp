@@ -307,6 +307,14 @@ void ReadLyric(const CVXXmlElement& lyric, int line, Chord& chord)
         chord.lyrics.push_back(syllable);
 }
 
+/// Grace notes under a beam need no slash to come before the beat.
+CVerticalEventChunk::Grace ReadGrace(const CVXXmlElement& grace, const CVXXmlElement& note)
+{
+    const bool isCrushed = grace.GetAttribute("slash") == "yes" ||
+                           (note.FindChild("beam") != nullptr && grace.FindAttribute("steal-time-previous") != nullptr);
+    return isCrushed ? CVerticalEventChunk::Acciaccatura : CVerticalEventChunk::Appoggiatura;
+}
+
 template <class Item>
 void Append(std::vector<Item>& items, const std::vector<Item>& more)
 {
@@ -342,8 +350,7 @@ Chord ReadNote(const CVXXmlElement& note, const VerseLines& verses)
         else if (name == "dot")
             chord.dots = std::min(chord.dots + 1, MostDots);
         else if (name == "grace")
-            chord.grace = child.GetAttribute("slash") == "yes" ? CVerticalEventChunk::Acciaccatura
-                                                               : CVerticalEventChunk::Appoggiatura;
+            chord.grace = ReadGrace(child, note);
         else if (name == "stem")
             chord.stemDirection = child.text == "up" ? 1 : child.text == "down" ? -1 : 0;
         else if (name == "accidental")
