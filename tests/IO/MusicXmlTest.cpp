@@ -2358,6 +2358,19 @@ TEST_F(MusicXml, GraceNotesUnderABeamSoundBeforeTheBeatAgainIfTheyDid)
     }
 }
 
+TEST_F(MusicXml, ACrescendoIsHeardAlsoWhereTheFileCountsItsWordAmongTheDynamics)
+{
+    const Text quarter = Note("C5", 1, "quarter");
+    for (const Text& word : {Tag("words", "cresc."), Tag("dynamics", Tag("other-dynamics", "cresc."))}) {
+        ASSERT_TRUE(
+            Import(Score({{Start(1) + Direction(Tag("dynamics", Tag("p"))) + Direction(word) + quarter + quarter,
+                           quarter + quarter, Direction(Tag("dynamics", Tag("f"))) + quarter + quarter}})));
+        const std::vector<int> velocities = ListVelocities(0);
+        EXPECT_TRUE(std::is_sorted(velocities.begin(), velocities.end())) << word;
+        EXPECT_GT(velocities[2], velocities[0]) << word;
+    }
+}
+
 TEST_F(MusicXml, StemsOfTwoVoicesLeadApartWhateverTheFileSays)
 {
     const auto stem = [](const char* direction) { return Tag("stem", direction); };

@@ -360,14 +360,15 @@ void MusicXMLImporter::WriteSilentTempos()
 
 // Dynamics and tempos
 
-/// A mark such as "fz" or "p dolce" may come in pieces. Words that do not say how loud it is are no dynamics at all.
+/// A mark such as "fz" or "p dolce" may come in pieces. It may also be a "cresc.", and other words are no dynamics at
+/// all.
 void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePosition place)
 {
     std::string pieces;
     for (const CVXXmlElement& child : element)
         pieces += child.name == "other-dynamics" ? child.text : child.name;
     const std::string text = OnOneLine(pieces);
-    if (!WriteDynamic(text, place) && !text.empty())
+    if (!WriteDynamic(text, place) && !text.empty() && !BeginCrescendoWord(text, place))
         WriteText(text, FindStyleOfWords(element), place, directionBelow.value_or(true));
 }
 
