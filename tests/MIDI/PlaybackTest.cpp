@@ -146,6 +146,36 @@ TEST_F(PlaybackTest, ARepeatedSectionHasItsSoundAgain)
     EXPECT_THAT(listSounds(), ElementsAre(std::pair(61, Piano), std::pair(62, Harmonium)));
 }
 
+TEST_F(PlaybackTest, ARepeatedSectionIsAsLoudAsBefore)
+{
+    constexpr int Usual = 100, Soft = 20;
+    MakeScale(3);
+    MidiChunkData change;
+    change.value2 = controller::Volume;
+    change.value3 = Soft << 7;
+    {
+        const EditLevel level(edit, undo::Properties);
+        CMidiChunk::Insert(edit, Measure(0, 2), tags::ControlEvent, change);
+    }
+    SetBarline(2, CBarlineChunk::EndRepeat);
+    const auto listVolumes = [&] { // of the notes
+        std::vector<int> volumes;
+        int volume = Usual;
+        for (const LogDevices::Entry& entry : log.Get({status::NoteOn, status::ControlChange})) {
+            if (MessageKind(entry.message) == status::NoteOn)
+                volumes.push_back(volume);
+            else if (FirstData(entry.message) == controller::Volume)
+                volume = static_cast<int>(SecondData(entry.message));
+        }
+        return volumes;
+    };
+    PlayToEnd();
+    EXPECT_THAT(listVolumes(), ElementsAre(Usual, Usual, Soft, Usual, Usual, Soft));
+    Session().SetPosition(4 * 480); // in the second pass
+    PlayToEnd();
+    EXPECT_THAT(listVolumes(), ElementsAre(Usual, Soft));
+}
+
 // Thousands of notes, with a tempo for each that no whole number of ticks a second would give.
 TEST_F(PlaybackTest, AFineFileIsOnTimeAfterHalfAnHour)
 {

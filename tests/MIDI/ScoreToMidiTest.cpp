@@ -444,6 +444,30 @@ TEST_F(ScoreToMidiTest, FilesReturnToTheSoundOfARepeatedSection)
                 ElementsAre("2, 0, 0, 0", "2, 960, 0, 20", "2, 1440, 0, 0", "2, 1920, 0, 20"));
 }
 
+TEST_F(ScoreToMidiTest, FilesReturnToTheVolumeAndThePedalOfARepeatedSection)
+{
+    MakeScore(1, 4);
+    for (int bar = 0; bar < 4; ++bar)
+        Write(0, bar, duration::Whole, {60});
+    const auto insert = [&](int bar, int32_t number, int32_t value) {
+        const EditLevel level(edit, undo::Properties);
+        MidiChunkData control;
+        control.value2 = number;
+        control.value3 = value;
+        CMidiChunk::Insert(edit, Measure(0, bar), tags::ControlEvent, control);
+    };
+    insert(1, controller::Volume, 30 << 7);
+    insert(1, controller::Sustain, 127);
+    insert(2, controller::Sustain, 0); // in the first ending, which the second pass leaves out
+    insert(2, controller::Volume, 20 << 7);
+    Bar(1).GetEndBarline()->SetEndingNumbers(0b01);
+    Bar(2).GetEndBarline()->SetParamWithUndo(edit, CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    Bar(2).GetEndBarline()->SetEndingNumbers(0b10);
+    EXPECT_THAT(LinesOf(RunMidicsv(Save()), "Control_c"),
+                ElementsAre("2, 480, 0, 7, 30", "2, 480, 0, 64, 127", "2, 960, 0, 64, 0", "2, 960, 0, 7, 20",
+                            "2, 1440, 0, 7, 100", "2, 1920, 0, 7, 30", "2, 1920, 0, 64, 127", "2, 2400, 0, 64, 0"));
+}
+
 TEST_F(ScoreToMidiTest, AVerseThatHoldsItsWordTakesNoneOfAnotherOne)
 {
     MakeScore(1, 2);

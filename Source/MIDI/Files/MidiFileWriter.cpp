@@ -8,6 +8,7 @@
 #include "MIDI/Files/FileChannels.h"
 #include "MIDI/Files/MidiFileBuffer.h"
 #include "MIDI/Files/PlayedMetres.h"
+#include "MIDI/JumpControls.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/MidiIterators.h"
@@ -164,8 +165,8 @@ void SingVerses(TrackContents& contents, const CMidiTrack& track, const PlayOrde
     contents.events = std::move(events);
 }
 
-/// Whoever goes back to a bar plays in the key that was written before it, and with the sounds that were set there.
-void StateKeysAndProgramsBehindJumps(TrackContents& contents, const CMidiTrack& track, const PlayOrder& order)
+/// Whoever goes back to a bar plays in the key that was written before it, and with the sounds and controls of then.
+void StateSettingsBehindJumps(TrackContents& contents, const CMidiTrack& track, const PlayOrder& order)
 {
     const auto findKey = [&](int32_t before) {
         return static_cast<const CMidiMetaKeySignature*>(
@@ -186,6 +187,10 @@ void StateKeysAndProgramsBehindJumps(TrackContents& contents, const CMidiTrack& 
                 stated.push_back({barStart, track.GetPart().GetIndex(), index, key});
             for (const CMidiProgramChange* change : track.FindProgramsBehindJump(*previous, *bar))
                 stated.push_back({barStart, track.GetPart().GetIndex(), index, change});
+            for (const auto& event : MakeControlsBehindJump(track, *previous, *bar)) {
+                contents.added.push_back(event);
+                stated.push_back({barStart, track.GetPart().GetIndex(), index, event.get()});
+            }
         }
         barStart += bar->GetDuration();
         previous = bar;
@@ -282,7 +287,7 @@ std::vector<TrackContents> CollectTracks(const CMidi& midi, ValueMode mode)
                 TurnDownSilenced(tracks.back(), *track);
                 if (order != nullptr) {
                     SingVerses(tracks.back(), *track, *order);
-                    StateKeysAndProgramsBehindJumps(tracks.back(), *track, *order);
+                    StateSettingsBehindJumps(tracks.back(), *track, *order);
                 }
             }
             if (track->IsSpecial() && part->GetIndex() == 0 && order != nullptr) {

@@ -2,6 +2,7 @@
 
 #include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Events/MidiNote.h"
+#include "MIDI/JumpControls.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrument.h"
 #include "MIDI/MidiMeasure.h"
@@ -149,6 +150,8 @@ std::vector<uint32_t> CMidiPlaybackFeeder::CollectStateAt(int32_t time)
         if (reference.IsJump()) {
             for (const CMidiProgramChange* change : FindProgramsBehindJump())
                 messages.push_back(change->GetMessage(1));
+            const std::vector<uint32_t> controls = FindControlsBehindJump();
+            messages.insert(messages.end(), controls.begin(), controls.end());
         }
         if (reference.event == nullptr || reference.event->GetKind() <= status::NoteOn || !IsPlayed(reference) ||
             (iterator->GetCurrentTime() == time && !isInBarBefore()))
@@ -214,6 +217,8 @@ void CMidiPlaybackFeeder::QueueNext()
         EndNotes(time, [&](const SoundingNote& note) { return note.part == part && note.heldAs == nullptr; });
         for (CMidiProgramChange* change : FindProgramsBehindJump())
             QueueEvent({nullptr, change, 1}, time);
+        for (const uint32_t message : FindControlsBehindJump())
+            Queue(time, message);
     }
     else if (IsPlayed(reference) && !IsMeantBehindEnd(*reference.event)) {
         QueueEvent(reference, time);
@@ -232,6 +237,18 @@ std::vector<CMidiProgramChange*> CMidiPlaybackFeeder::FindProgramsBehindJump() c
         changes.insert(changes.end(), ofTrack.begin(), ofTrack.end());
     }
     return changes;
+}
+
+std::vector<uint32_t> CMidiPlaybackFeeder::FindControlsBehindJump() const
+{
+    const CMidiSystem& left = *iterator->GetCurrent()->GetPrecedingSystem();
+    const CMidiSystem& entered = iterator->GetReference().measure->GetSystem();
+    std::vector<uint32_t> messages;
+    for (const auto& track : entered.GetPart().GetTracks()) {
+        for (const auto& event : MakeControlsBehindJump(*track, left, entered))
+            messages.push_back(event->GetMessage(1));
+    }
+    return messages;
 }
 
 bool CMidiPlaybackFeeder::IsPlayed(const MidiEventRef& reference) const

@@ -66,6 +66,7 @@ private:
     };
 
     std::vector<CMidiProgramChange*> FindProgramsBehindJump() const;
+    std::vector<uint32_t> FindControlsBehindJump() const; ///< as messages
     bool IsPlayed(const MidiEventRef& reference) const;
     bool IsHeldOver(const CMidiNote& note) const;
     bool IsMeantBehindEnd(const CMidiTrackEvent& event) const;
