@@ -710,26 +710,48 @@ bool SplitTogether(CEditTransaction& transaction, const std::vector<CDurationChu
     return false;
 }
 
+bool SoundsWithOthers(const CStemChunk& chord)
+{
+    for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
+        for (const CDurationChunk* other : CollectVoice(*chord.GetMeasure(), voice)) {
+            if (other != &chord && other->HoldsNotes() && Span::Of(*other).Overlaps(Span::Of(chord)))
+                return true;
+        }
+    }
+    return false;
+}
+
+/// Whether a single note among chords that are divided is one of both voices. One that only one of them has held is
+/// not: the other would strike it again.
+bool IsForBothVoices(const CStemChunk& chord, const std::vector<CStemChunk*>& divided)
+{
+    if (chord.GetNotes().size() != 1 || chord.GetGraceKind() != CVerticalEventChunk::NoGrace || chord.IsTremoloPart() ||
+        SoundsWithOthers(chord))
+        return false;
+    const CNoteChunk* source = chord.GetNotes().front()->GetPrevTiedNote();
+    if (source == nullptr)
+        return true;
+    for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
+        if (FindFreeTwin(*source, voice) != nullptr)
+            return true;
+    }
+    const auto before = std::find(divided.begin(), divided.end(), source->GetStem());
+    return before != divided.end() && IsForBothVoices(**before, divided);
+}
+
 } // namespace
 
-bool IsDivisible(const CStemChunk& chord) { return !chord.GetNotes().empty() && chord.GetNotes().size() % 2 == 0; }
+bool IsDivisible(const CStemChunk& chord)
+{
+    return !chord.GetNotes().empty() && chord.GetNotes().size() % 2 == 0 && !chord.IsTremoloPart();
+}
 
 void SplitChordsWithUndo(CEditTransaction& transaction, const std::vector<CStemChunk*>& chords, bool sharesSingleNotes)
 {
-    const auto isUnison = [&](const CStemChunk& chord) {
-        if (!sharesSingleNotes || chord.GetNotes().size() != 1 || chord.GetGraceKind() != CVerticalEventChunk::NoGrace)
-            return false;
-        for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
-            for (const CDurationChunk* other : CollectVoice(*chord.GetMeasure(), voice)) {
-                if (other != &chord && other->HoldsNotes() && Span::Of(*other).Overlaps(Span::Of(chord)))
-                    return false;
-            }
-        }
-        return true;
-    };
     std::vector<CDurationChunk*> divisible;
-    std::copy_if(chords.begin(), chords.end(), std::back_inserter(divisible),
-                 [&](const CStemChunk* chord) { return IsDivisible(*chord) || isUnison(*chord); });
+    std::copy_if(chords.begin(), chords.end(), std::back_inserter(divisible), [&](const CStemChunk* chord) {
+        return IsDivisible(*chord) || (sharesSingleNotes && IsForBothVoices(*chord, chords));
+    });
     const EditLevel level(transaction, undo::SplitVoices);
     const auto isGrace = [](const CDurationChunk* chord) {
         return chord->GetGraceKind() != CVerticalEventChunk::NoGrace;

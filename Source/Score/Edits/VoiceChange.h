@@ -26,6 +26,7 @@ bool MoveToVoiceWithUndo(CEditTransaction& transaction, CNoteChunk& note, int vo
 /// each gets them, unless another voice has notes there.
 void SplitChordsWithUndo(CEditTransaction& transaction, const std::vector<CStemChunk*>& chords,
                          bool sharesSingleNotes = false);
-bool IsDivisible(const CStemChunk& chord); ///< Whether it has an even number of notes.
+/// Whether it has an even number of notes, and no tremolo with another chord.
+bool IsDivisible(const CStemChunk& chord);
 
 } // namespace vx

@@ -819,6 +819,7 @@ TEST_F(ChordsTest, BothVoicesOfDividedChordsSingTheSingleNotesAmongThem)
           {"4:64+67 4:65~ 4:65 4:64+69", "4:67 4:65~ 4:65 4:69 & 4:64 4:65~ 4:65 4:64"},
           {"2:65~ 2:65+69", "2:65 2:69 & 2:65~ 2:65"},
           {"2:65 2:67", "2:65 2:67"},
+          {"4:65~ 4:65 2:64+67 & 4:60 4:r", "4:65~ 4:65 2:67 & 4:60 4:r 2:64"}, // held, and not struck again
           {"4:64+67 4:64+67 4:65 4:65 & 2:r 2:60", "4:67 4:67 4:65 4:65 & 4:64 4:64 2:60"}}) {
         const std::string all = chords;
         const auto bars = std::count(all.begin(), all.end(), '|') + 1;
