@@ -319,6 +319,27 @@ TEST_F(ChordsTest, ATiedNoteSoundsLikeTheFirstOfItsChainWhileTheChainIsCutAndJoi
     EXPECT_EQ(lastKey(), F);
 }
 
+TEST_F(ChordsTest, ANoteIsTiedToWhereItIsHeldOnThoughItsVoicesHaveChangedPlaces)
+{
+    // Above a held note the melody still moves; behind the barline the held one comes first.
+    const auto write = [this](At at, int voice, int32_t durationCode, int step) -> CNoteChunk& {
+        return InsertNote(edit, *GetOrInsertStem(edit, Event(at), voice, durationCode), NotePositionAt(step));
+    };
+    const CNoteChunk& held = write({0, 0, 0}, 0, duration::Whole, 0);
+    write({0, 0, 0}, 1, duration::Half, 7);
+    write({0, 0, 8}, 1, duration::Half, 6);
+    write({0, 1, 0}, 0, duration::Half, 5);
+    EXPECT_EQ(held.FindTieTarget(), nullptr);
+    const CNoteChunk& heldOn = write({0, 1, 0}, 1, duration::Half, 0);
+    EXPECT_EQ(held.FindTieTarget(), &heldOn);
+    EXPECT_TRUE(held.CanTie());
+
+    // One that begins later is struck.
+    write({0, 1, 8}, 0, duration::Quarter, 5);
+    write({0, 1, 12}, 0, duration::Quarter, 0);
+    EXPECT_EQ(heldOn.FindTieTarget(), nullptr);
+}
+
 TEST_F(ChordsTest, KeysFollowFromClefKeyAccidentalsTiesAndOtherStaves)
 {
     SetKey(0, 0, 1);

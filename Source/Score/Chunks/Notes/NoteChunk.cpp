@@ -115,7 +115,8 @@ std::vector<CNoteChunk*> CNoteChunk::CollectTiedChain()
 
 constexpr int64_t LongestTie = int64_t{2} << 32; // two bars, as a difference of GetBarPositionKey
 
-/// Of the next chord in each voice, the earliest that has this note; the note's own voice wins among equals.
+/// Of the next chord in each voice, the earliest that has this note; the note's own voice wins among equals. Where none
+/// has it, another voice may have moved on while this note was held, and takes it over as it ends.
 CNoteChunk* CNoteChunk::FindTieTarget() const
 {
     if (GetMeasure() == nullptr)
@@ -129,6 +130,10 @@ CNoteChunk* CNoteChunk::FindTieTarget() const
             target = same;
             targetPlace = same->GetVerticalEvent()->GetBarPositionKey();
         }
+    }
+    for (int voice = 0; target == nullptr && voice < VoicesOfStaff; ++voice) {
+        if (const auto* next = dynamic_cast<CStemChunk*>(FindVoiceSuccessor(*GetStem(), voice)))
+            target = next->FindNoteAt(position);
     }
     return target != nullptr && target->GetIncomingTie() == nullptr ? target : nullptr;
 }

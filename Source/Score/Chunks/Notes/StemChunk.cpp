@@ -15,6 +15,7 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/System.h"
+#include "Score/TimedVoice.h"
 
 #include <algorithm>
 #include <array>
@@ -274,6 +275,22 @@ CDurationChunk* FindVoiceNeighbour(const CDurationChunk& chunk, int voice, bool 
         if (auto* found = forward ? measure->GetNextVoiceChunk(from, voice) : measure->GetPrevVoiceChunk(from, voice))
             return found;
         measure = forward ? measure->GetNextSystemMeasure() : measure->GetPrevSystemMeasure();
+    }
+    return nullptr;
+}
+
+CDurationChunk* FindVoiceSuccessor(const CDurationChunk& chunk, int voice)
+{
+    const CMeasure& measure = *chunk.GetMeasure();
+    const int32_t end = chunk.GetStartTime() + chunk.GetLength(true);
+    for (CDurationChunk* next = FindVoiceNeighbour(chunk, voice, true); next != nullptr;
+         next = FindVoiceNeighbour(*next, voice, true)) {
+        const bool isInNextMeasure = next->GetMeasure() == measure.GetNextSystemMeasure();
+        if (!isInNextMeasure && next->GetMeasure() != &measure)
+            return nullptr;
+        const int32_t start = next->GetStartTime() + (isInNextMeasure ? measure.GetContentLength() : 0);
+        if (start >= end - TimedVoice::Tolerance)
+            return start <= end + TimedVoice::Tolerance ? next : nullptr;
     }
     return nullptr;
 }

@@ -218,5 +218,7 @@ CStemChunk* GetOrInsertStem(CEditTransaction& transaction, CVerticalEventChunk& 
 
 /// Returns the chunk before or after this one in a voice, through all measures of the staff; null when there is none.
 CDurationChunk* FindVoiceNeighbour(const CDurationChunk& chunk, int voice, bool forward);
+/// Returns what begins in a voice at the moment at which the chunk ends, also in the next measure; null for nothing.
+CDurationChunk* FindVoiceSuccessor(const CDurationChunk& chunk, int voice);
 
 } // namespace vx

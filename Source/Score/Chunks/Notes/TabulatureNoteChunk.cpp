@@ -46,10 +46,16 @@ CTabulatureNoteChunk* CTabulatureNoteChunk::GetPrevTiedNote() const
 
 CTabulatureNoteChunk* CTabulatureNoteChunk::FindTieTarget() const
 {
-    const auto* next = dynamic_cast<CTabulatureStemChunk*>(FindVoiceNeighbour(*GetStem(), GetVoice(), true));
-    CTabulatureNoteChunk* note = next == nullptr ? nullptr : next->FindNoteOnString(string);
+    const auto findIn = [&](const CDurationChunk* next) {
+        const auto* stem = dynamic_cast<const CTabulatureStemChunk*>(next);
+        CTabulatureNoteChunk* note = stem == nullptr ? nullptr : stem->FindNoteOnString(string);
+        return note != nullptr && note->fret == fret ? note : nullptr;
+    };
+    CTabulatureNoteChunk* note = findIn(FindVoiceNeighbour(*GetStem(), GetVoice(), true));
+    for (int voice = 0; note == nullptr && voice < VoicesOfStaff; ++voice)
+        note = findIn(FindVoiceSuccessor(*GetStem(), voice));
     const bool isFree = note != nullptr && GetOutgoingTie() == nullptr && note->GetIncomingTie() == nullptr;
-    return isFree && note->fret == fret ? note : nullptr;
+    return isFree ? note : nullptr;
 }
 
 int32_t CTabulatureNoteChunk::GetParam(Param param) const

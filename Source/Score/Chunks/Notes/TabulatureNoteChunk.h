@@ -26,8 +26,8 @@ public:
     // A number that has been changed is struck, whatever it was tied to.
     CTabulatureNoteChunk* GetNextTiedNote() const override;
     CTabulatureNoteChunk* GetPrevTiedNote() const override;
-    /// Returns the same number on the same string in the next chord; null when that is not there, or one is tied
-    /// already.
+    /// Returns the same number on the same string in the next chord, or where another voice takes it over as it ends;
+    /// null when that is not there, or one is tied already.
     CTabulatureNoteChunk* FindTieTarget() const;
 
     /// While the user types its fret, the note stands in a box.
