@@ -13532,6 +13532,10 @@ Jetzt speichern?</translation>
         <translation>Auf einem System mit einer Linie hat jeder Platz ein Schlaginstrument, das des ersten Stücks. Unter einem eigenen Namen bekommt eine Stimme ein eigenes System:
 %1</translation>
     </message>
+    <message>
+        <source>Some notes are out of the strings&apos; reach, and sound in another octave</source>
+        <translation>Einige Noten liegen außerhalb der Saiten und klingen in einer anderen Oktave</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

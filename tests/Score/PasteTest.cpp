@@ -4,6 +4,8 @@
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -334,6 +336,27 @@ TEST_F(PasteTest, TiedNotesStayTiedInATablature)
         EXPECT_EQ(noteOf(0)->GetNextTiedNote(), noteOf(1)) << way;
         EXPECT_EQ(Keys(0, 0), Keys(0, 1)) << way;
     }
+}
+
+TEST_F(PasteTest, OnOtherStringsNotesKeepTheirKeyOrAtLeastItsName)
+{
+    constexpr int Low = 45, High = 72;
+    const std::vector<uint8_t> guitar = {40, 45, 50, 55, 59, 64}, ukulele = {67, 60, 64, 69};
+    BuildPart(1, 1);
+    Staff(0).ConvertToTablatureWithUndo(building, 6, guitar, true);
+    CVerticalEventChunk& event = InsertVerticalEvent(building, Measure(0, 0), 9000);
+    CTabulatureStemChunk& stem = *GetOrInsertTabStem(building, event, 0, duration::Half);
+    for (const int key : {Low, High})
+        ASSERT_NE(InsertTabNoteForKey(building, stem, key), nullptr);
+    Cut();
+    BuildPart(1, 1);
+    Staff(0).ConvertToTablatureWithUndo(building, int(ukulele.size()), ukulele, true);
+    CheckEach({{"paste", [&] { PasteAt(Measure(0, 0), 0); },
+                [&] {
+                    std::vector<int> keys = Keys(0, 0);
+                    std::sort(keys.begin(), keys.end());
+                    EXPECT_EQ(keys, (std::vector{Low + 2 * SemitonesInOctave, High}));
+                }}});
 }
 
 TEST_F(PasteTest, ReturningToAMetreThatHoldsAlreadyNeedsNoSign)

@@ -162,26 +162,38 @@ private:
         return rest;
     }
 
+    /// Another instrument may be tuned otherwise. New bars bring their tuning, which they get at the end.
+    bool IsOnSameString(const CTabulatureNoteChunk& fret, int key) const
+    {
+        return fret.GetString() < measure.GetLineCount() &&
+               (context.options.CarriesSignatures() ||
+                measure.GetTabStringPitch(fret.GetString()) + fret.GetFret() == key);
+    }
+
     CDurationChunk* PasteAsFrets(const CDurationChunk& source, CVerticalEventChunk& event, int voice)
     {
         if (voice >= CTabulatureStemChunk::VoiceCount)
             return nullptr;
         CTabulatureStemChunk& stem = *GetOrInsertTabStem(transaction, event, voice, source.GetDurationCode());
         const int shift = FindWrittenShift(source.GetMeasure()->GetStaff(), measure.GetStaff(), voice, context);
+        bool keepsStrings = true;
         for (const CNoteBaseChunk* note = source.GetFirstNote(); note != nullptr; note = source.GetNextNote(note)) {
             const auto* fret = dynamic_cast<const CTabulatureNoteChunk*>(note);
-            const bool keepsString = fret != nullptr && fret->GetString() < measure.GetLineCount();
-            CTabulatureNoteChunk* copy = keepsString
-                                             ? &InsertTabNote(transaction, stem, fret->GetString())
-                                             : InsertTabNoteForKey(transaction, stem, note->GetStoredKey() + shift);
-            if (keepsString)
-                copy->PlaceWithUndo(transaction, fret->GetString(), fret->GetFret());
+            const int key = note->GetStoredKey() + shift;
+            const bool keepsString = fret != nullptr && IsOnSameString(*fret, key);
+            keepsStrings &= keepsString;
+            CTabulatureNoteChunk* copy = keepsString ? &InsertTabNote(transaction, stem, fret->GetString())
+                                                     : InsertTabNoteNearKey(transaction, stem, key);
             if (copy == nullptr)
                 continue;
+            if (keepsString)
+                copy->PlaceWithUndo(transaction, fret->GetString(), fret->GetFret());
+            else
+                context.leavesOctave |= copy->GetMidiKey() != key;
             context.AddAssociation(note->GetId(), *copy);
             PasteVelocity(*note, *copy);
         }
-        if (source.tag != tags::TabulatureStem)
+        if (!keepsStrings)
             event.RelayoutTablature(transaction);
         // Chords that no string can play leave nothing behind.
         event.DeleteEmptyVoices(transaction);

@@ -93,6 +93,8 @@ public:
     /// In the score from which whole pieces were copied: each stays as large beside the others as it was there.
     int32_t usualStaffSpace = 1;
 
+    bool leavesOctave = false; ///< Some notes do, because no string of a tablature reaches them.
+
     KeptPitches pitches;
     OrnamentNotes ornaments;
     std::unordered_map<int32_t, ScoreIdPath> pastedSpanners; ///< by the ids of the copy's spanners

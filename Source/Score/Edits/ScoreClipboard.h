@@ -49,7 +49,7 @@ public:
 
     /// The first music of the copy begins when what stands at the position does; its staves go to this one and those
     /// below it. The rest follows in time, over the barlines.
-    void Paste(CMeasure& target, int32_t position, CEditTransaction& transaction, bool replace) const;
+    void Paste(CMeasure& target, int32_t position, CEditTransaction& transaction, bool replace);
     /// As Paste, but each measure of the copy fills a measure, wherever its first note stands.
     void PasteMeasures(CMeasure& target, CEditTransaction& transaction, bool replace);
     /// Pastes whole bars in the way that the options say, which stay from one call to the next. When the user wants to
@@ -60,6 +60,9 @@ public:
     /// the copy's instruments to those of the target's; an empty one leaves them as they are.
     void PasteIntoStaff(CStaff& target, CEditTransaction& transaction, const PasteOptions& howToPaste, int barIndex,
                         const std::vector<int>& instrumentMap = {}) const;
+
+    /// Whether the last of these took notes to another octave, because no string of a tablature reaches them.
+    bool HasLeftOctave() const { return hasLeftOctave; }
 
     void SetShowPasteDialog(bool on) { showPasteDialog = on; }
     void SetRespacing(bool on) { respaces = on; } ///< Of the bars that a paste goes into.
@@ -91,15 +94,15 @@ private:
         int needed; ///< What the score lacks of these is added at its end.
     };
     /// Calls the function for each staff that the copy and the score have, with its measure in the clicked bar.
-    void
-    PasteStaves(CMeasure& clicked, BarsOfPaste reach, CEditTransaction& transaction, bool replace,
-                const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff) const;
+    void PasteStaves(CMeasure& clicked, BarsOfPaste reach, CEditTransaction& transaction, bool replace,
+                     const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff);
     void PutVersesBelow(CEditTransaction& transaction, CPart& target, int firstBar) const;
-    void DoPasteBars(CPart& target, int barIndex, CEditTransaction& transaction) const;
+    void DoPasteBars(CPart& target, int barIndex, CEditTransaction& transaction);
 
     std::unique_ptr<CScoreDocument> document;
     bool showPasteDialog = true;
     bool respaces = false;
+    bool hasLeftOctave = false;
     SelectedMeasures measures;
     // The ids of texts
     std::unordered_set<int32_t> headings;       ///< They belong to the page from which they were copied.

@@ -597,7 +597,7 @@ void EndPieceBefore(CEditTransaction& transaction, const CSystem& bar)
 
 } // namespace
 
-void ScoreClipboard::Paste(CMeasure& target, int32_t position, CEditTransaction& transaction, bool replace) const
+void ScoreClipboard::Paste(CMeasure& target, int32_t position, CEditTransaction& transaction, bool replace)
 {
     if (!HasData())
         return;
@@ -656,7 +656,7 @@ static void SpacePastedBars(CEditTransaction& transaction, const CPart& part, in
 
 void ScoreClipboard::PasteStaves(
     CMeasure& clicked, BarsOfPaste reach, CEditTransaction& transaction, bool replace,
-    const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff) const
+    const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff)
 {
     const EditLevel level(transaction, undo::Paste);
     VersesBelowSongs verses; // They hang on bars whose music may be replaced.
@@ -719,6 +719,7 @@ void ScoreClipboard::PasteStaves(
     const LoudnessBehind loudness(measuresBehind);
     for (const auto& [from, to] : pairs)
         pasteStaff(*from, *to->GetMeasure(first), context);
+    hasLeftOctave = context.leavesOctave;
     for (size_t i = 0; i < pairs.size(); ++i) {
         if (CMeasure* behind = pairs[i].second->GetMeasure(first + barCount))
             BeginWithControls(transaction, *behind, controlsBehind[i]);
@@ -759,6 +760,7 @@ void ScoreClipboard::PasteStaves(
 void ScoreClipboard::PasteBars(CPart& target, int barIndex, CEditTransaction& transaction, bool replace,
                                const std::function<bool()>& askForOptions)
 {
+    hasLeftOctave = false;
     if (!HasData())
         return;
     if (replace) {
@@ -787,7 +789,7 @@ void ScoreClipboard::PutVersesBelow(CEditTransaction& transaction, CPart& target
     verses.PutBack(transaction);
 }
 
-void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& transaction) const
+void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& transaction)
 {
     const EditLevel level(transaction, undo::Paste);
     const NotesOfSigns notes(*target.GetScore());
@@ -836,6 +838,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     if (isBeforePiece && !bringsTitle && !context.options.beforeBarline)
         head.emplace(*following);
     GetPart()->PasteInto(transaction, target, barIndex, context);
+    hasLeftOctave = context.leavesOctave;
     if (head) {
         CSystem& first = *target.GetSystemManager().GetSystem(barIndex);
         head->GiveTo(transaction, first);

@@ -80,7 +80,8 @@ public:
             CTabulatureStemChunk& stem =
                 *GetOrInsertTabStem(transaction, *chord.event, chord.voice, chord.durationCode);
             for (const Sound& sound : chord.sounds) {
-                if (CTabulatureNoteChunk* note = InsertFret(stem, sound.key)) {
+                if (CTabulatureNoteChunk* note = InsertTabNoteNearKey(transaction, stem, sound.key)) {
+                    haveLeftOctave |= note->GetMidiKey() != sound.key;
                     note->SetVelocityWithUndo(transaction, sound.velocity);
                     written[sound.id] = {&stem, note->GetId()};
                 }
@@ -168,20 +169,6 @@ private:
                                     string < 0 ? 0 : stem.GetMeasure()->GetTabStringPitch(string)});
         }
         chords.push_back(std::move(chord));
-    }
-
-    /// A key that the instrument does not have is played in the nearest octave that it has.
-    CTabulatureNoteChunk* InsertFret(CTabulatureStemChunk& stem, int key)
-    {
-        for (int distance = 0; distance < 11 * SemitonesInOctave; distance += SemitonesInOctave) {
-            for (const int played : {key + distance, key - distance}) {
-                if (CTabulatureNoteChunk* note = InsertTabNoteForKey(transaction, stem, played)) {
-                    haveLeftOctave |= distance != 0;
-                    return note;
-                }
-            }
-        }
-        return nullptr;
     }
 
     /// A player has chosen them for his hand, and those that are tuned as before are as good as they were.

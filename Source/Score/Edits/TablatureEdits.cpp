@@ -166,6 +166,18 @@ TabNote* InsertTabNoteForKey(CEditTransaction& transaction, CTabulatureStemChunk
     return &note;
 }
 
+TabNote* InsertTabNoteNearKey(CEditTransaction& transaction, CTabulatureStemChunk& stem, int key)
+{
+    constexpr int FarthestOctave = 10;
+    for (int octaves = 0; octaves <= FarthestOctave; ++octaves) {
+        for (const int direction : {1, -1}) {
+            if (TabNote* note = InsertTabNoteForKey(transaction, stem, key + direction * octaves * SemitonesInOctave))
+                return note;
+        }
+    }
+    return nullptr;
+}
+
 void CTabulatureNoteChunk::PlaceWithUndo(CEditTransaction& transaction, int newString, int newFret)
 {
     if (newString != string)

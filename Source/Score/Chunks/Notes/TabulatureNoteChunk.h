@@ -89,5 +89,7 @@ CTabulatureNoteChunk& InsertTabNoteAt(CEditTransaction& transaction, CTabulature
 /// Puts the note on a string that can play the key, whatever else is there; CVerticalEventChunk::RelayoutTablature
 /// sorts them out when all have come. Returns null, and inserts nothing, when there is no such string.
 CTabulatureNoteChunk* InsertTabNoteForKey(CEditTransaction& transaction, CTabulatureStemChunk& stem, int key);
+/// The same, but a key that no string can play goes to the nearest octave that has one.
+CTabulatureNoteChunk* InsertTabNoteNearKey(CEditTransaction& transaction, CTabulatureStemChunk& stem, int key);
 
 } // namespace vx

@@ -100,7 +100,8 @@ ViewCommand PasteCommand(CommandId command, uint32_t tool)
     return EditCommand(command, choose, {}, [=](ScoreContext&) { return Palette().HasMode(tool); });
 }
 
-void PasteAtBarline(CEditTransaction& transaction, const CBarlineChunk& barline, bool opensLine, bool replace)
+/// Returns whether notes had to go to another octave, for want of strings.
+bool PasteAtBarline(CEditTransaction& transaction, const CBarlineChunk& barline, bool opensLine, bool replace)
 {
     const CSystem* following = barline.GetFollowingBar();
     const int barIndex = following != nullptr ? following->GetIndex() : barline.GetPrecedingBar()->GetIndex() + 1;
@@ -127,14 +128,16 @@ void PasteAtBarline(CEditTransaction& transaction, const CBarlineChunk& barline,
     options.staysInPiece = false;
     if (options.beforeBarline == proposed)
         options.beforeBarline = chosenBefore;
+    return clipboard.HasLeftOctave();
 }
 
 /// Measures that were copied as such fill measures: whoever clicks into one does not mean to split them over two.
-void PasteAtPoint(CEditTransaction& transaction, MeasurePosition place, bool replace)
+/// Returns the same.
+bool PasteAtPoint(CEditTransaction& transaction, MeasurePosition place, bool replace)
 {
     ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
     if (!clipboard.HasData())
-        return;
+        return false;
     const EditLevel step(transaction, undo::Paste);
     LayoutRenewal renewal(place.measure->GetStaff().GetPart());
     CScore& score = place.measure->GetScore();
@@ -145,6 +148,7 @@ void PasteAtPoint(CEditTransaction& transaction, MeasurePosition place, bool rep
         clipboard.Paste(*place.measure, place.position, transaction, replace);
     renewal.RunNearby(transaction);
     notes.Keep(transaction, score);
+    return clipboard.HasLeftOctave();
 }
 
 /// Such a rest stands in the middle of its measure, which says nothing of the time there.
@@ -161,14 +165,18 @@ void PasteAtClick(ScoreContext& context, const ViewPosition& position, bool repl
     TheApp().GetScoreClipboard().SetRespacing(Palette().HasMode(editmode::AutoSpacing));
     CEditTransaction& transaction = context.GetTransaction();
     const CChunk* clicked = context.GetHotItem() == nullptr ? nullptr : &context.GetHotItem()->GetChunk();
+    bool leavesOctave = false;
     if (const auto* barline = dynamic_cast<const CBarlineChunk*>(clicked))
-        PasteAtBarline(transaction, *barline, context.GetHotItem()->Has(HitItem::FirstBarline), replace);
+        leavesOctave = PasteAtBarline(transaction, *barline, context.GetHotItem()->Has(HitItem::FirstBarline), replace);
     else if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(clicked);
              event != nullptr && !FillsBar(*event))
-        PasteAtPoint(transaction, {event->GetMeasure(), event->GetPosition()}, replace);
+        leavesOctave = PasteAtPoint(transaction, {event->GetMeasure(), event->GetPosition()}, replace);
     else if (const auto place = context.FindPlaceAt(position.logical.x))
-        PasteAtPoint(transaction, *place, replace);
+        leavesOctave = PasteAtPoint(transaction, *place, replace);
     context.RefreshIfChanged();
+    if (leavesOctave)
+        context.GetView().ShowMessage(
+            QObject::tr("Some notes are out of the strings' reach, and sound in another octave"));
 }
 
 void RegisterClipboardCommands()
