@@ -431,6 +431,24 @@ TEST_F(ScannedPages, KeepTheTitleOfALaterPieceOnThePaperWithoutItsFirstPage)
                 }}});
 }
 
+TEST_F(ScannedPages, GiveTheTitleAndTheTempoOfALaterPieceToTheStaffThatIsShownAboveThem)
+{
+    Text("Title").SetTextData(TextData("Sonata", 0));
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    Text("Title").ChangeMeasure(building, Measure(1, 4));
+    Text("Tempo I").DeleteWithUndo(building);
+    AddChunk<CTempoSymbolChunk>(Measure(1, 4), 4000).SetPitch(HeightAt(14));
+    for (int bar = 4; bar < 8; ++bar)
+        Measure(0, bar).SetVisibleWithUndo(building, false);
+    Part().Relayout();
+    CheckEach({{"show the first staff", [&] { Manager().GetStaff(0)->ShowMeasuresWithUndo(edit, 4, 5, true); },
+                [&] {
+                    EXPECT_EQ(Text("Title").GetMeasure(), &Measure(0, 4));
+                    EXPECT_NE(Measure(0, 4).FindChunkByTag(tags::TempoSymbol), nullptr);
+                    EXPECT_EQ(Measure(1, 4).FindChunkByTag(tags::TempoSymbol), nullptr);
+                }}});
+}
+
 TEST_F(ScannedPages, HaveATitleAlsoCloseAboveTheFirstStaff)
 {
     Text("Title").SetPitch(HeightAt(17));

@@ -31,6 +31,17 @@ void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CSta
 void HandOverSharedSigns(CEditTransaction& transaction, const CMeasure& going);
 /// For a staff that no longer stands on top, when the one that does has copies.
 void TakeOutSharedSigns(CEditTransaction& transaction, CStaff& staff);
+/// For a bar that shows another staff on top now: it gets those that stand above the staff that was there.
+class SignsOfTopStaff
+{
+public:
+    explicit SignsOfTopStaff(const CSystem& bar); ///< The part must be paginated.
+    void GiveToNewTop(CEditTransaction& transaction) const;
+
+private:
+    const CSystem& bar;
+    std::vector<CMeasureChunk*> signs;
+};
 /// For a staff that has been a part of its own. What the staff on top says, too, goes from these bars of it.
 void TakeOutRepeatedSigns(CEditTransaction& transaction, const CStaff& staff, const CStaff& top, int firstBar,
                           int barCount);

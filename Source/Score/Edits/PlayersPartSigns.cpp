@@ -327,6 +327,28 @@ void TakeOutSharedSigns(CEditTransaction& transaction, CStaff& staff)
         line->DeleteWithUndo(transaction);
 }
 
+SignsOfTopStaff::SignsOfTopStaff(const CSystem& bar) : bar(bar)
+{
+    const CMeasure* top = bar.GetFirstVisibleMeasure();
+    if (top == nullptr)
+        return;
+    for (const auto& chunk : top->GetChunks()) {
+        if (ConcernsAll(*chunk) && chunk->GetPitch() > ExtentOfLines(*top).top)
+            signs.push_back(chunk.get());
+    }
+}
+
+void SignsOfTopStaff::GiveToNewTop(CEditTransaction& transaction) const
+{
+    CMeasure& top = *bar.GetFirstVisibleMeasure();
+    for (CMeasureChunk* sign : signs) {
+        const int32_t time = sign->GetTime();
+        sign->ChangeMeasure(transaction, top);
+        if (dynamic_cast<const ITempoChange*>(sign) != nullptr && sign->GetTime() != time)
+            sign->MoveToTime(transaction, top, time); // Over a rest all beats lie elsewhere.
+    }
+}
+
 void TakeOutRepeatedSigns(CEditTransaction& transaction, const CStaff& staff, const CStaff& top, int firstBar,
                           int barCount)
 {

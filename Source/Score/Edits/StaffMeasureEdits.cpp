@@ -3,6 +3,7 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Edits/MeasureStructureEdits.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 #include "Score/SystemManager.h"
@@ -60,9 +61,11 @@ void CStaff::ShowMeasuresWithUndo(CEditTransaction& transaction, int firstBar, i
     for (CMeasure* measure : MeasuresInRange(*this, firstBar, lastBar)) {
         if (measure->IsVisible())
             continue;
+        const SignsOfTopStaff shared(measure->GetSystem());
         measure->SetVisibleWithUndo(transaction, true);
         if (withRests && measure->CountVerticalEvents() == 0 && !measure->RepeatsLast())
             measure->InsertWholeRest(transaction);
+        shared.GiveToNewTop(transaction);
     }
 }
 
