@@ -1776,6 +1776,26 @@ TEST_F(InsertToolTest, TextsInOneRowBelongToOneLine)
     }
 }
 
+TEST_F(InsertToolTest, AQuestionOverTheTempoOfANewExampleBelongsToThat)
+{
+    ShowScore();
+    const int lowestLine = PointOf({1, 0, 0, 0}).y();
+    const QPoint place{PointOf({1, 0, 1}).x(), lowestLine + (PointOf({0, 3, 0, 8}).y() - lowestLine) * 2 / 5};
+    CTextChunk& tempo = *CTextChunk::Insert(Edit(), Measure(0, 5), MeasureWidth / 2);
+    tempo.SetTextDataWithUndo(Edit(), TextData("agitato", 0));
+    tempo.SetPitchWithUndo(Edit(), HeightAt(14));
+    for (const bool isNew : {false, true}) {
+        BarlineAfter(2).SetParam(CBarlineChunk::KindParam, isNew ? CBarlineChunk::Final : CBarlineChunk::Single);
+        ShowScore();
+        Put({PaletteText}, place);
+        Type("b) Which key is this?");
+        Run(Save);
+        EXPECT_EQ(Sign(1, 0, tags::Text) == nullptr, isNew);
+        EXPECT_EQ(Sign(0, 3, tags::Text) != nullptr, isNew);
+        History().Undo();
+    }
+}
+
 TEST_F(InsertToolTest, ADynamicCountsFromTheHeadUnderWhichItIsClicked)
 {
     // The signatures take most of the first bar.

@@ -216,7 +216,12 @@ private:
         int64_t toNotes; ///< To its lines, notes or rests.
         int64_t toAll;
     };
-    DistancesToStaff DistancesTo(StaffLine& staffLine, const ViewPosition& position);
+    enum Width
+    {
+        Nearby,
+        WholeLine
+    };
+    DistancesToStaff DistancesTo(StaffLine& staffLine, const ViewPosition& position, Width width = Nearby);
     bool IsSungBy(StaffLine& upper, StaffLine& lower, const ViewPosition& position);
     bool BelongsToLower(StaffLine& upper, StaffLine& lower, const ViewPosition& position);
     bool IsDynamicOfLower(StaffLine& upper, StaffLine& lower, const ViewPosition& position);

@@ -4,6 +4,8 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Drawing/PrintedHeights.h"
+#include "Score/Edits/PageTexts.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -400,7 +402,8 @@ bool ScoreContext::IsDynamicOfLower(StaffLine& upper, StaffLine& lower, const Vi
 }
 
 /// A text hangs from the point that is clicked, so its middle tells whether it is nearer. Between two lines of music,
-/// those in one row belong together, though notes of the lower one may reach up to some of them.
+/// those in one row belong together, though notes of the lower one may reach up to some of them. Over a new example,
+/// such as a question with a tempo under it, it stands clear of all that this has above its staff.
 bool ScoreContext::IsTextOfLower(StaffLine& upper, StaffLine& lower, const ViewPosition& position)
 {
     const int64_t middle = upper.GetStaffSpace();
@@ -412,10 +415,15 @@ bool ScoreContext::IsTextOfLower(StaffLine& upper, StaffLine& lower, const ViewP
     const std::optional<int32_t> inLowerRow = DistanceToTextInRow(lower, position);
     if (inUpperRow || inLowerRow)
         return inLowerRow.value_or(INT32_MAX) < inUpperRow.value_or(INT32_MAX);
+    const SystemLine& line = lower.GetSystemLine();
+    if (BeginsMovement(line.FirstBar()) && !BeginsWithTitle(line) &&
+        DistancesTo(lower, position, WholeLine).toAll - middle < toUpper.toNotes + middle)
+        return true;
     return toLower.toHead < toUpper.toNotes || 2 * (toLower.toAll - middle) < toUpper.toNotes + middle;
 }
 
-ScoreContext::DistancesToStaff ScoreContext::DistancesTo(StaffLine& staffLine, const ViewPosition& position)
+ScoreContext::DistancesToStaff ScoreContext::DistancesTo(StaffLine& staffLine, const ViewPosition& position,
+                                                         Width width)
 {
     const auto distance = [](int64_t value, int64_t from, int64_t to) {
         return std::abs(value - std::clamp(value, from, to));
@@ -434,7 +442,8 @@ ScoreContext::DistancesToStaff ScoreContext::DistancesTo(StaffLine& staffLine, c
     for (const HitItem* item : staffLine.GetDisplayItems()) {
         const RecordTag tag = item->GetChunk().tag;
         const bool isColumn = tag == tags::VerticalEvent; // which is hit at any height
-        if (isColumn || !ShowsItsHeight(*item) || distance(x, item->left, item->right) > 2 * space)
+        const bool isInWidth = width == WholeLine || distance(x, item->left, item->right) <= 2 * space;
+        if (isColumn || !ShowsItsHeight(*item) || !isInWidth)
             continue;
         const int32_t height = HasPrintedHeight(item->GetChunk()) ? printed : atNotes;
         const int64_t toItem = distance(height, item->top, item->bottom) * space / (2 * HeightOfStep);
