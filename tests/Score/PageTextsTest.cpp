@@ -2062,6 +2062,24 @@ TEST_F(PagesOfPaper, KeepTitleAndCopyrightWhereTheyAreWhenLinesMove)
     EXPECT_EQ(listTexts().back(), before.back());
 }
 
+TEST_F(PagesOfPaper, KeepTheTitleOfALaterPieceOverABarThatLosesTheMusicOfOneStaff)
+{
+    constexpr int FirstBar = 8;
+    BuildPart(2, 16);
+    for (int bar = 0; bar < 16; ++bar)
+        AddNote(Measure(1, bar), 4000, duration::Quarter);
+    Bar(FirstBar).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    CTextChunk& title =
+        AddHeadingOfPiece(building, Measure(0, FirstBar), TextData("Heather", CETextStyleMgr::TitleStyle));
+    MakeRoomForHeads(building, Part());
+    Paginate();
+    for (const int bar : {FirstBar - 1, FirstBar})
+        Measure(0, bar).SelectMeasure();
+    Part().DeleteSelection(edit);
+    Paginate();
+    EXPECT_EQ(&title.GetMeasure()->GetSystem(), &Bar(FirstBar));
+}
+
 } // namespace
 
 } // namespace vx

@@ -1667,9 +1667,12 @@ static CMeasure* FindHeir(const ScorePage& page, const CMeasure& going)
     return heir;
 }
 
-/// Returns the first measure that the piece keeps, or null.
+/// Returns the first measure that the piece keeps, or null. A bar that loses the music of some staves keeps its title;
+/// see KeepSharedSigns.
 static CMeasure* FindHeirInPiece(const CMeasure& going)
 {
+    if (!IsSelectedWholly(going.GetSystem()))
+        return nullptr;
     CMeasure* heir = going.GetNextSystemMeasure();
     while (heir != nullptr && heir->IsMeasureSelected() && !BeginsMovement(heir->GetSystem()))
         heir = heir->GetNextSystemMeasure();
