@@ -3,6 +3,7 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/DocumentSettings.h"
@@ -2078,6 +2079,31 @@ TEST_F(PagesOfPaper, KeepTheTitleOfALaterPieceOverABarThatLosesTheMusicOfOneStaf
     Part().DeleteSelection(edit);
     Paginate();
     EXPECT_EQ(&title.GetMeasure()->GetSystem(), &Bar(FirstBar));
+}
+
+TEST_F(PagesOfPaper, KeepTheCopyrightInPlaceWhenTheFirstLineLosesAStaff)
+{
+    BuildPart(2, 16);
+    for (int bar = 0; bar < 16; ++bar)
+        AddNote(Measure(1, bar), 4000, duration::Quarter, 16);
+    AddChunk<CTempoMarkChunk>(Measure(0, 0), 4000).SetPitch(HeightAt(14));
+    Paginate();
+    const SystemLine& last = *Part().FirstPage()->GetLines().back();
+    const int32_t toFoot = Part().FirstPage()->GetFormat().height - 4000 - last.GetStaffLineY(*last.LastStaff());
+    auto& copyright = AddChunk<CTextChunk>(last.LastStaff()->FirstMeasure(), 1000);
+    copyright.SetTextData(TextData("Copyright", 0));
+    copyright.SetPitch(HeightAt(8 - 2 * toFoot / StaffSpace));
+    const auto findFoot = [&] {
+        Paginate();
+        const std::vector<PlacedText> foot = FindFoot(*Part().FirstPage());
+        return foot.size() == 1 ? foot.front().box.top : 0;
+    };
+    const int32_t before = findFoot();
+    ASSERT_GT(before, 0);
+    for (const CSystem* bar : Part().CollectLines().front()->GetBars())
+        bar->GetMeasure(0)->SelectMeasure();
+    Part().DeleteSelection(edit);
+    EXPECT_NEAR(findFoot(), before, UnitsPerMillimetre);
 }
 
 } // namespace

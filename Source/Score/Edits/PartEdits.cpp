@@ -455,7 +455,12 @@ private:
         if (!textsOfNextPiece.empty())
             AddToFirstPage(transaction, part, textsOfNextPiece);
         if (!shared.handedOver.empty())
-            part.Relayout();
+            KeepPageTexts(transaction, part, [&] { MakeRoomForHandedOver(); });
+    }
+
+    void MakeRoomForHandedOver()
+    {
+        part.Relayout();
         for (const CSystem* bar : shared.handedOver) {
             const bool isGone = std::find(touched.begin(), touched.end(), bar) != touched.end();
             if (!isGone)
