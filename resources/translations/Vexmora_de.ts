@@ -13536,6 +13536,10 @@ Jetzt speichern?</translation>
         <source>Some notes are out of the strings&apos; reach, and sound in another octave</source>
         <translation>Einige Noten liegen außerhalb der Saiten und klingen in einer anderen Oktave</translation>
     </message>
+    <message>
+        <source>All voices of the staff sound there: some notes have joined the chords of others, or found no place</source>
+        <translation>Dort klingen schon alle Stimmen des Systems: einige Noten gehören nun zu Akkorden anderer Stimmen oder fanden keinen Platz</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

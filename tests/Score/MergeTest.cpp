@@ -101,6 +101,18 @@ TEST_F(MergeTest, MergedNotesKeepTheirTimesAndTheBarAddsUp)
         {"quarters against triplets", "4:60 4:62 2:64", "8t:72 8t:74 8t:76 4:77 2:72",
          "8t:72 8t:74 8t:76 4:77 2:72 & 4:60 4:62 2:64"},
         {"a third voice", "1:48", "4:72 4:74 2:76 & 2:60 2:62", "4:72 4:74 2:76 & 2:60 2:62 & 1:48"},
+        {"a fifth voice with the rhythm of the third", "2:60 4:62 4:64",
+         "1:84 & 4:79 4:81 4:83 4:81 & 2:76 4:77 4:76 & 4.:67 8:69 2:67",
+         "1:84 & 4:79 4:81 4:83 4:81 & 2:60+76 4:62+77 4:64+76 & 4.:67 8:69 2:67"},
+        {"a fifth voice that fits into the rests of the second", "2:r 4:60 4:62",
+         "1:84 & 4:79 4:81 2:r & 2:76 4:77 4:76 & 4.:67 8:69 2:67",
+         "1:84 & 4:79 4:81 4:60 4:62 & 2:76 4:77 4:76 & 4.:67 8:69 2:67"},
+        {"a fifth voice with a rhythm of its own", "4:60 2.:62",
+         "1:84 & 4:79 4:81 4:83 4:81 & 2:76 4:77 4:76 & 4.:67 8:69 2:67",
+         "1:84 & 4:60+79 4:62+81 4:83 4:81 & 2:76 4:77 4:76 & 4.:67 8:69 2:67"},
+        {"a fifth voice with the triplets of the third", "8t:60 8t:62 8t:64 4:65 2:60",
+         "1:84 & 2:79 2:81 & 8t:76 8t:77 8t:79 4:76 2:76 & 4.:67 8:69 2:67",
+         "1:84 & 2:79 2:81 & 8t:60+76 8t:62+77 8t:64+79 4:65+76 2:60+76 & 4.:67 8:69 2:67"},
         {"with a triplet of rests", "1:60 & 8t:r 8t:r 8t:r 2.:r", "1:72", "1:72 & 1:60"},
     };
     for (const auto& each : cases) {
@@ -113,6 +125,39 @@ TEST_F(MergeTest, MergedNotesKeepTheirTimesAndTheBarAddsUp)
             {"as a measure", [&] { clipboard.PasteMeasures(Measure(0, 3), edit, false); }, expectMerged},
             {"as a bar", [&] { PasteBars(3, false); }, expectMerged},
         });
+    }
+}
+
+TEST_F(MergeTest, NotesThatAreMergedIntoATablatureKeepTheirTimesAndSoDoTheOthers)
+{
+    // The copied notes are a pianist's; a guitar is written an octave higher.
+    const struct
+    {
+        const char* name;
+        const char* copied;
+        const char* there;
+        const char* merged;
+    } cases[] = {
+        {"into a bar's rest", "4:48 4:50 4:52 4:53", "1:r", "4:60 4:62 4:64 4:65"},
+        {"the same rhythm", "4:48 4:50 4:52 4:53", "4:72 4:74 4:76 4:77", "4:60+72 4:62+74 4:64+76 4:65+77"},
+        {"a note that is there", "4:60 4:50 2:r", "4:72 4:74 2:76", "4:72 4:62+74 2:76"},
+        {"another rhythm", "4.:48 8:50 2:52", "2:72 4:74 4:76", "2:72 4:74 4:76 & 4.:60 8:62 2:64"},
+        {"into the rests between notes", "4:r 4:50 2:r", "4:60 4:r 4:64 4:65", "4:60 4:62 4:64 4:65"},
+        {"three voices", "4:60 4:62 2:64 & 2:48 2:50 & 2:43 2:45", "1:r", "4:72 4:74 2:76 & 2:55+60 2:57+62"},
+        {"a third voice", "1:43", "4:72 4:74 2:76 & 2:60 2:62", "4:72 4:74 2:76 & 2:55+60 2:62"},
+    };
+    for (const auto& each : cases) {
+        Staff(1).ConvertFromTablatureWithUndo(edit);
+        for (int bar = 0; bar < 4; ++bar) {
+            Measure(0, bar).ClearWithUndo(edit, false);
+            Measure(1, bar).ClearWithUndo(edit, false);
+        }
+        WriteShortScore(edit, Manager(), 0, std::string("1:r | ") + each.copied);
+        WriteShortScore(edit, Manager(), 1, std::string("1:r | 1:r | 1:r | ") + each.there);
+        Staff(1).ConvertToTablatureWithUndo(edit, 6, {}, true);
+        CopyBars(1, 1, {0});
+        CheckEach({{"paste", [&] { clipboard.PasteMeasures(Measure(1, 3), edit, false); },
+                    [&] { EXPECT_EQ(Bars(1, 3, 1), each.merged) << each.name; }}});
     }
 }
 

@@ -63,9 +63,8 @@ public:
             DeleteRepeatSign(transaction, measure);
         const CPasteAssociationsMap::PlannedEvent* planned = context.FindPlanned(source);
         CVerticalEventChunk* present = planned == nullptr ? nullptr : FindEvent(position, source.IsGrace());
-        const bool joinsFrets = present != nullptr && measure.GetStaff().IsTablature();
         CVerticalEventChunk& event =
-            present == nullptr || joinsFrets ? InsertVerticalEvent(transaction, measure, position) : *present;
+            present == nullptr ? InsertVerticalEvent(transaction, measure, position) : *present;
         if (source.IsGrace() && !event.IsGrace())
             transaction.Run<COpVeGrace>(event, source.GetGraceKind());
         for (const CDurationChunk* voice : source.CollectVoices()) {
@@ -73,15 +72,8 @@ public:
             if (newVoice != CPasteAssociationsMap::LeftOut)
                 PasteVoice(*voice, event, newVoice);
         }
-
-        if (joinsFrets)
-            event.MergeVoicesInto(transaction, *present);
-        if (measure.GetStaff().IsTablature())
-            ForgetJoinedVoices(source, event);
         if (!event.IsNonEmpty()) {
             event.DeleteWithUndo(transaction);
-            if (joinsFrets)
-                PasteLyrics(source, *present);
             return;
         }
         context.AddAssociation(source.GetId(), event);
@@ -106,16 +98,6 @@ private:
         return found == events.end() ? nullptr : *found;
     }
 
-    /// On a tablature a copied voice may have gone into a chord beside it, or for want of strings.
-    void ForgetJoinedVoices(const CVerticalEventChunk& source, const CVerticalEventChunk& event)
-    {
-        for (const CDurationChunk* voice : source.CollectVoices()) {
-            context.EraseAssociation(voice->GetId());
-            if (CDurationChunk* copy = event.GetVoiceChunk(voice->GetVoice()))
-                context.AddAssociation(voice->GetId(), *copy);
-        }
-    }
-
     /// Other words that are sung there already stay above the new ones.
     void PasteLyrics(const CVerticalEventChunk& source, CVerticalEventChunk& event)
     {
@@ -131,6 +113,8 @@ private:
 
     void PasteVoice(const CDurationChunk& source, CVerticalEventChunk& event, int voice)
     {
+        const CDurationChunk* present = event.GetVoiceChunk(voice);
+        const bool joinsChord = present != nullptr && present->IsNonEmpty() && present->HoldsNotes();
         CDurationChunk* copy = nullptr;
         if (const auto* rest = dynamic_cast<const CRestChunk*>(&source))
             copy = PasteRest(*rest, event, voice);
@@ -142,6 +126,11 @@ private:
             return;
 
         context.AddAssociation(source.GetId(), *copy);
+        if (joinsChord) {
+            for (const CLongChunkData* tuplet : source.GetSpanners(tags::Tuplet))
+                context.tupletsOfJoinedChords.insert(tuplet->GetId());
+            return;
+        }
         for (const int param : {CDurationChunk::Dots, CDurationChunk::LayoutOrder, CDurationChunk::Fermata,
                                 CDurationChunk::PlaybackValue, CDurationChunk::HookDirection}) {
             if (copy->GetParam(param) != source.GetParam(param) &&
@@ -177,10 +166,18 @@ private:
         CTabulatureStemChunk& stem = *GetOrInsertTabStem(transaction, event, voice, source.GetDurationCode());
         const int shift = FindWrittenShift(source.GetMeasure()->GetStaff(), measure.GetStaff(), voice, context);
         bool keepsStrings = true;
+        std::vector<std::pair<int32_t, int32_t>> ids; // of the notes and their copies
         for (const CNoteBaseChunk* note = source.GetFirstNote(); note != nullptr; note = source.GetNextNote(note)) {
             const auto* fret = dynamic_cast<const CTabulatureNoteChunk*>(note);
             const int key = note->GetStoredKey() + shift;
-            const bool keepsString = fret != nullptr && IsOnSameString(*fret, key);
+            const auto isSame = [=](const auto& present) { return present->GetMidiKey() == key; };
+            const auto same = std::find_if(stem.GetNotes().begin(), stem.GetNotes().end(), isSame);
+            if (same != stem.GetNotes().end()) {
+                ids.emplace_back(note->GetId(), (*same)->GetId());
+                continue;
+            }
+            const bool keepsString =
+                fret != nullptr && IsOnSameString(*fret, key) && !stem.HasNoteOnString(fret->GetString());
             keepsStrings &= keepsString;
             CTabulatureNoteChunk* copy = keepsString ? &InsertTabNote(transaction, stem, fret->GetString())
                                                      : InsertTabNoteNearKey(transaction, stem, key);
@@ -189,13 +186,16 @@ private:
             if (keepsString)
                 copy->PlaceWithUndo(transaction, fret->GetString(), fret->GetFret());
             else
-                context.leavesOctave |= copy->GetMidiKey() != key;
-            context.AddAssociation(note->GetId(), *copy);
+                context.compromises.otherOctave |= copy->GetMidiKey() != key;
+            ids.emplace_back(note->GetId(), copy->GetId());
             PasteVelocity(*note, *copy);
         }
         if (!keepsStrings)
             event.RelayoutTablature(transaction);
-        // Chords that no string can play leave nothing behind.
+        for (const auto& [copied, pasted] : ids) {
+            if (CScoreObject* left = stem.FindChild(pasted)) // There may be no string left for it.
+                context.AddAssociation(copied, *left);
+        }
         event.DeleteEmptyVoices(transaction);
         return event.GetVoiceChunk(voice);
     }
@@ -205,6 +205,7 @@ private:
         CStemChunk* stem = GetOrInsertStem(transaction, event, voice, source.GetDurationCode());
         if (stem == nullptr)
             return nullptr;
+        const bool joinsChord = stem->IsNonEmpty();
         for (const CNoteBaseChunk* note = source.GetFirstNote(); note != nullptr; note = source.GetNextNote(note)) {
             const auto* head = dynamic_cast<const CNoteChunk*>(note);
             CNoteChunk& copy =
@@ -216,9 +217,15 @@ private:
             context.AddAssociation(note->GetId(), copy);
             PasteVelocity(*note, copy);
         }
-        if (const auto* chord = dynamic_cast<const CStemChunk*>(&source)) {
+        if (const auto* chord = dynamic_cast<const CStemChunk*>(&source); chord != nullptr && joinsChord) {
+            transaction.Run<COpStemArticulationChg>(*stem, stem->GetArticulations().Joined(chord->GetArticulations()));
+        }
+        else if (chord != nullptr) {
             transaction.Run<COpStemHeight>(*stem, chord->GetStoredLength());
             transaction.Run<COpStemArticulationChg>(*stem, chord->GetArticulations());
+        }
+        else if (joinsChord) {
+            return stem;
         }
         else if (source.GetMeasure()->CountUsedVoices() == 1) {
             stem->TurnToUsualSide(transaction);

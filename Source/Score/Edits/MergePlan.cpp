@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Edits/RepeatedMeasures.h"
@@ -53,6 +54,25 @@ int32_t OnsetOf(const Voices& voices)
     for (const TimedVoice& voice : voices)
         onset = std::max(onset, voice.start);
     return onset;
+}
+
+bool FitsInto(const Voices& line, const Voices& notes)
+{
+    return std::none_of(line.begin(), line.end(), [&](const TimedVoice& voice) {
+        return OverlapsAny(voice, notes) && (!IsRest(voice) || voice.chunk->GetTuplet(0) != nullptr);
+    });
+}
+
+/// Whether each of the notes has a chord that begins and ends with it, or room between them.
+bool JoinsChordsOf(const Voices& line, const Voices& notes)
+{
+    return std::all_of(notes.begin(), notes.end(), [&](const TimedVoice& note) {
+        const auto isSame = [&](const TimedVoice& other) {
+            return !IsRest(other) && std::abs(other.start - note.start) <= Tolerance &&
+                   std::abs(other.end - note.end) <= Tolerance;
+        };
+        return std::any_of(line.begin(), line.end(), isSame) || FitsInto(line, {note});
+    });
 }
 
 /// An event of the copy, in the time of its measure there. A grace event has the time of the one that it leads to.
@@ -138,7 +158,9 @@ private:
     void TakeOutRests();
     void ChooseVoices();
     int FindVoice(const Voices& wanted, int onlyVoice);
-    bool FitsInto(const Voices& line, const Voices& notes) const;
+    int FindLine(const Voices& notes, bool (*takes)(const Voices& line, const Voices& notes)) const;
+    void TakeOutRests(int voice, const Voices& notes);
+    int GetNewVoice(const TimedVoice& piece) const;
 
     void ListSlots();
     const Slot& GetSlot(int32_t time);
@@ -153,10 +175,12 @@ private:
 
     const bool isWhole; ///< It gets a whole measure.
     std::vector<CopiedEvent> copied;
-    Voices own;                             ///< what stays of its music
-    std::array<Voices, VoiceCount> lines;   ///< the voices as they will be
-    VoiceMap newVoices = {0, 1, 2, 3};      ///< for those of the copy
-    std::array<bool, VoiceCount> fills{};   ///< Those of the copy that go between the notes of another.
+    Voices own;                           ///< what stays of its music
+    std::array<Voices, VoiceCount> lines; ///< the voices as they will be
+    VoiceMap newVoices = {0, 1, 2, 3};    ///< for those of the copy
+    std::array<bool, VoiceCount> fills{}; ///< Those of the copy that go between the notes of another.
+    std::array<bool, VoiceCount>
+        isScattered{};                      ///< No voice has room for these, but some of their chords may join others.
     int addedVoice = PasteContext::LeftOut; ///< Of this measure; one that was free.
     std::vector<CDurationChunk*> going;
     std::list<Slot> order; ///< its events as they will be
@@ -172,16 +196,15 @@ void MergePlan::Target::Settle(PasteContext& context, bool replaces)
     if (replaces)
         LeaveOutReplaced();
     TakeOutRests();
-    if (isWhole && own.empty())
+    if (isWhole && own.empty() && !measure.GetStaff().IsTablature())
         return; // It goes in as it is.
 
     ChooseVoices();
     ListSlots();
     std::vector<const Slot*> places;
     for (const CopiedEvent& event : copied) {
-        const bool comes = std::any_of(event.voices.begin(), event.voices.end(), [&](const TimedVoice& voice) {
-            const int number = voice.chunk->GetVoice();
-            return newVoices[number] != PasteContext::LeftOut && !(fills[number] && IsRest(voice));
+        const bool comes = std::any_of(event.voices.begin(), event.voices.end(), [&](const TimedVoice& piece) {
+            return GetNewVoice(piece) != PasteContext::LeftOut;
         });
         places.push_back(comes && !event.source->IsGrace() ? &GetSlot(event.time) : nullptr);
     }
@@ -189,15 +212,15 @@ void MergePlan::Target::Settle(PasteContext& context, bool replaces)
         if (copied[i].source->IsGrace())
             places[i] = &AddGraceSlot(copied[i].time);
     }
-    if (!measure.GetStaff().IsTablature())
-        PlanRests(end);
+    PlanRests(end);
     PlaceSlots();
 
     for (size_t i = 0; i < copied.size(); ++i) {
         VoiceMap voices = newVoices;
-        for (const TimedVoice& voice : copied[i].voices) {
-            if (fills[voice.chunk->GetVoice()] && IsRest(voice))
-                voices[voice.chunk->GetVoice()] = PasteContext::LeftOut;
+        for (const TimedVoice& piece : copied[i].voices) {
+            const int number = piece.chunk->GetVoice();
+            voices[number] = GetNewVoice(piece);
+            context.compromises.crowdedVoices |= isScattered[number] && !IsRest(piece);
         }
         const int32_t position = places[i] != nullptr ? places[i]->position : FindPosition(copied[i].time);
         context.PlanEvent(*copied[i].source, {{&measure, position}, voices});
@@ -254,9 +277,8 @@ void MergePlan::Target::ChooseVoices()
 {
     for (const TimedVoice& voice : own)
         lines[voice.chunk->GetVoice()].push_back(voice);
-    const bool hasOneVoice = CountLines() == 1;
-    const int first = own.empty() ? 0 : own.front().chunk->GetVoice();
-    const bool choosesVoice = !own.empty() && !measure.GetStaff().IsTablature();
+    const int onlyVoice = CountLines() == 1 ? own.front().chunk->GetVoice() : PasteContext::LeftOut;
+    const bool choosesVoice = !own.empty() || measure.GetStaff().IsTablature();
 
     for (int number = 0; number < VoiceCount; ++number) {
         Voices wanted;
@@ -271,8 +293,11 @@ void MergePlan::Target::ChooseVoices()
             continue;
         }
         if (choosesVoice) {
-            newVoices[number] = FindVoice(wanted, hasOneVoice ? first : PasteContext::LeftOut);
-            fills[number] = hasOneVoice && newVoices[number] == first;
+            newVoices[number] = FindVoice(wanted, onlyVoice);
+            isScattered[number] = newVoices[number] == PasteContext::LeftOut;
+            if (isScattered[number])
+                continue;
+            fills[number] = !lines[newVoices[number]].empty();
         }
         Voices& line = lines[newVoices[number]];
         std::copy_if(wanted.begin(), wanted.end(), std::back_inserter(line),
@@ -280,31 +305,69 @@ void MergePlan::Target::ChooseVoices()
     }
 }
 
+/// Returns LeftOut when all voices that a staff can have are taken, and none has room for the notes.
 int MergePlan::Target::FindVoice(const Voices& wanted, int onlyVoice)
 {
     const Voices notes = NotesOf(wanted);
-    if (onlyVoice != PasteContext::LeftOut && FitsInto(lines[onlyVoice], notes)) {
-        const auto makesWay = [&](const TimedVoice& voice) { return IsRest(voice) && OverlapsAny(voice, notes); };
-        for (const TimedVoice& voice : own) {
-            if (makesWay(voice))
-                going.push_back(voice.chunk);
-        }
-        for (Voices* list : {&own, &lines[onlyVoice]})
-            list->erase(std::remove_if(list->begin(), list->end(), makesWay), list->end());
-        return onlyVoice;
+    const bool isTablature = measure.GetStaff().IsTablature();
+    int voice =
+        onlyVoice != PasteContext::LeftOut && FitsInto(lines[onlyVoice], notes) ? onlyVoice : PasteContext::LeftOut;
+    if (voice == PasteContext::LeftOut && isTablature) // It makes one chord of two that begin and end together.
+        voice = FindLine(notes, &JoinsChordsOf);
+    if (voice == PasteContext::LeftOut) {
+        const auto end = lines.begin() + (isTablature ? CTabulatureStemChunk::VoiceCount : VoiceCount);
+        const auto free = std::find_if(lines.begin(), end, [](const Voices& line) { return line.empty(); });
+        if (free != end)
+            return addedVoice = static_cast<int>(free - lines.begin());
+        voice = FindLine(notes, &FitsInto);
     }
-    const auto free = std::find_if(lines.begin(), lines.end(), [](const Voices& line) { return line.empty(); });
-    if (free == lines.end())
-        return VoiceCount - 1; // Its chords take up the notes.
-    addedVoice = static_cast<int>(free - lines.begin());
-    return addedVoice;
+    if (voice == PasteContext::LeftOut)
+        voice = FindLine(notes, &JoinsChordsOf);
+    if (voice != PasteContext::LeftOut)
+        TakeOutRests(voice, notes);
+    return voice;
 }
 
-bool MergePlan::Target::FitsInto(const Voices& line, const Voices& notes) const
+int MergePlan::Target::FindLine(const Voices& notes, bool (*takes)(const Voices& line, const Voices& notes)) const
 {
-    return std::none_of(line.begin(), line.end(), [&](const TimedVoice& voice) {
-        return OverlapsAny(voice, notes) && (!IsRest(voice) || voice.chunk->GetTuplet(0) != nullptr);
-    });
+    const auto found = std::find_if(lines.begin(), lines.end(),
+                                    [&](const Voices& line) { return !line.empty() && takes(line, notes); });
+    return found == lines.end() ? PasteContext::LeftOut : static_cast<int>(found - lines.begin());
+}
+
+/// The rests of the voice make way for the notes.
+void MergePlan::Target::TakeOutRests(int voice, const Voices& notes)
+{
+    const auto makesWay = [&](const TimedVoice& piece) {
+        return piece.chunk->GetVoice() == voice && piece.chunk->GetMeasure() == &measure && IsRest(piece) &&
+               OverlapsAny(piece, notes);
+    };
+    for (const TimedVoice& piece : own) {
+        if (makesWay(piece))
+            going.push_back(piece.chunk);
+    }
+    for (Voices* list : {&own, &lines[voice]})
+        list->erase(std::remove_if(list->begin(), list->end(), makesWay), list->end());
+}
+
+/// A chord that finds no room joins one that begins with it, and lasts as long as that does.
+int MergePlan::Target::GetNewVoice(const TimedVoice& piece) const
+{
+    const int number = piece.chunk->GetVoice();
+    if (fills[number] && IsRest(piece))
+        return PasteContext::LeftOut;
+    if (!isScattered[number] || IsRest(piece))
+        return newVoices[number];
+    int found = PasteContext::LeftOut;
+    int32_t leastDifference = std::numeric_limits<int32_t>::max();
+    for (const TimedVoice& other : own) {
+        const int32_t difference = std::abs(other.end - piece.end);
+        if (!IsRest(other) && std::abs(other.start - piece.start) <= Tolerance && difference < leastDifference) {
+            found = other.chunk->GetVoice();
+            leastDifference = difference;
+        }
+    }
+    return found;
 }
 
 // Places

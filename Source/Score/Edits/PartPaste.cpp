@@ -178,6 +178,8 @@ void CopyToOtherVoices(CEditTransaction& transaction, const CLongChunkData& sour
 void PasteSpanners(CEditTransaction& transaction, const CStaff& source, CStaff& target, PasteContext& context)
 {
     for (const auto& spanner : source.GetSpanners()) {
+        if (context.tupletsOfJoinedChords.count(spanner->GetId()) != 0)
+            continue;
         CLongChunkData* copy = spanner->CopyToStaff(transaction, target, context);
         if (copy != nullptr)
             CopyToOtherVoices(transaction, *spanner, *copy, context);

@@ -40,6 +40,13 @@ struct PasteOptions
     bool TakesInstrument() const { return structureCopy && !continuesStaff; }
 };
 
+/// What some notes had to put up with, for the user to know.
+struct PasteCompromises
+{
+    bool otherOctave = false;   ///< No string of a tablature reaches them.
+    bool crowdedVoices = false; ///< No voice had room for them, so they have joined the chords of others or stayed out.
+};
+
 /// An index outside the map counts as 0. An empty map leaves all as they are.
 inline int MapIndex(const std::vector<int>& map, int index)
 {
@@ -93,7 +100,9 @@ public:
     /// In the score from which whole pieces were copied: each stays as large beside the others as it was there.
     int32_t usualStaffSpace = 1;
 
-    bool leavesOctave = false; ///< Some notes do, because no string of a tablature reaches them.
+    PasteCompromises compromises;
+    std::unordered_set<int32_t>
+        tupletsOfJoinedChords; ///< the ids of those in the copy; the chords there have their own
 
     KeptPitches pitches;
     OrnamentNotes ornaments;

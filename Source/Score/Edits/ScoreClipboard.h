@@ -61,8 +61,7 @@ public:
     void PasteIntoStaff(CStaff& target, CEditTransaction& transaction, const PasteOptions& howToPaste, int barIndex,
                         const std::vector<int>& instrumentMap = {}) const;
 
-    /// Whether the last of these took notes to another octave, because no string of a tablature reaches them.
-    bool HasLeftOctave() const { return hasLeftOctave; }
+    const PasteCompromises& GetCompromises() const { return compromises; } ///< Of the last of these.
 
     void SetShowPasteDialog(bool on) { showPasteDialog = on; }
     void SetRespacing(bool on) { respaces = on; } ///< Of the bars that a paste goes into.
@@ -102,7 +101,7 @@ private:
     std::unique_ptr<CScoreDocument> document;
     bool showPasteDialog = true;
     bool respaces = false;
-    bool hasLeftOctave = false;
+    PasteCompromises compromises;
     SelectedMeasures measures;
     // The ids of texts
     std::unordered_set<int32_t> headings;       ///< They belong to the page from which they were copied.

@@ -719,7 +719,7 @@ void ScoreClipboard::PasteStaves(
     const LoudnessBehind loudness(measuresBehind);
     for (const auto& [from, to] : pairs)
         pasteStaff(*from, *to->GetMeasure(first), context);
-    hasLeftOctave = context.leavesOctave;
+    compromises = context.compromises;
     for (size_t i = 0; i < pairs.size(); ++i) {
         if (CMeasure* behind = pairs[i].second->GetMeasure(first + barCount))
             BeginWithControls(transaction, *behind, controlsBehind[i]);
@@ -760,7 +760,7 @@ void ScoreClipboard::PasteStaves(
 void ScoreClipboard::PasteBars(CPart& target, int barIndex, CEditTransaction& transaction, bool replace,
                                const std::function<bool()>& askForOptions)
 {
-    hasLeftOctave = false;
+    compromises = {};
     if (!HasData())
         return;
     if (replace) {
@@ -838,7 +838,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     if (isBeforePiece && !bringsTitle && !context.options.beforeBarline)
         head.emplace(*following);
     GetPart()->PasteInto(transaction, target, barIndex, context);
-    hasLeftOctave = context.leavesOctave;
+    compromises = context.compromises;
     if (head) {
         CSystem& first = *target.GetSystemManager().GetSystem(barIndex);
         head->GiveTo(transaction, first);

@@ -100,8 +100,8 @@ ViewCommand PasteCommand(CommandId command, uint32_t tool)
     return EditCommand(command, choose, {}, [=](ScoreContext&) { return Palette().HasMode(tool); });
 }
 
-/// Returns whether notes had to go to another octave, for want of strings.
-bool PasteAtBarline(CEditTransaction& transaction, const CBarlineChunk& barline, bool opensLine, bool replace)
+PasteCompromises PasteAtBarline(CEditTransaction& transaction, const CBarlineChunk& barline, bool opensLine,
+                                bool replace)
 {
     const CSystem* following = barline.GetFollowingBar();
     const int barIndex = following != nullptr ? following->GetIndex() : barline.GetPrecedingBar()->GetIndex() + 1;
@@ -128,16 +128,15 @@ bool PasteAtBarline(CEditTransaction& transaction, const CBarlineChunk& barline,
     options.staysInPiece = false;
     if (options.beforeBarline == proposed)
         options.beforeBarline = chosenBefore;
-    return clipboard.HasLeftOctave();
+    return clipboard.GetCompromises();
 }
 
 /// Measures that were copied as such fill measures: whoever clicks into one does not mean to split them over two.
-/// Returns the same.
-bool PasteAtPoint(CEditTransaction& transaction, MeasurePosition place, bool replace)
+PasteCompromises PasteAtPoint(CEditTransaction& transaction, MeasurePosition place, bool replace)
 {
     ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
     if (!clipboard.HasData())
-        return false;
+        return {};
     const EditLevel step(transaction, undo::Paste);
     LayoutRenewal renewal(place.measure->GetStaff().GetPart());
     CScore& score = place.measure->GetScore();
@@ -148,7 +147,7 @@ bool PasteAtPoint(CEditTransaction& transaction, MeasurePosition place, bool rep
         clipboard.Paste(*place.measure, place.position, transaction, replace);
     renewal.RunNearby(transaction);
     notes.Keep(transaction, score);
-    return clipboard.HasLeftOctave();
+    return clipboard.GetCompromises();
 }
 
 /// Such a rest stands in the middle of its measure, which says nothing of the time there.
@@ -165,16 +164,19 @@ void PasteAtClick(ScoreContext& context, const ViewPosition& position, bool repl
     TheApp().GetScoreClipboard().SetRespacing(Palette().HasMode(editmode::AutoSpacing));
     CEditTransaction& transaction = context.GetTransaction();
     const CChunk* clicked = context.GetHotItem() == nullptr ? nullptr : &context.GetHotItem()->GetChunk();
-    bool leavesOctave = false;
+    PasteCompromises compromises;
     if (const auto* barline = dynamic_cast<const CBarlineChunk*>(clicked))
-        leavesOctave = PasteAtBarline(transaction, *barline, context.GetHotItem()->Has(HitItem::FirstBarline), replace);
+        compromises = PasteAtBarline(transaction, *barline, context.GetHotItem()->Has(HitItem::FirstBarline), replace);
     else if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(clicked);
              event != nullptr && !FillsBar(*event))
-        leavesOctave = PasteAtPoint(transaction, {event->GetMeasure(), event->GetPosition()}, replace);
+        compromises = PasteAtPoint(transaction, {event->GetMeasure(), event->GetPosition()}, replace);
     else if (const auto place = context.FindPlaceAt(position.logical.x))
-        leavesOctave = PasteAtPoint(transaction, *place, replace);
+        compromises = PasteAtPoint(transaction, *place, replace);
     context.RefreshIfChanged();
-    if (leavesOctave)
+    if (compromises.crowdedVoices)
+        context.GetView().ShowMessage(QObject::tr("All voices of the staff sound there: some notes have joined the "
+                                                  "chords of others, or found no place"));
+    else if (compromises.otherOctave)
         context.GetView().ShowMessage(
             QObject::tr("Some notes are out of the strings' reach, and sound in another octave"));
 }
