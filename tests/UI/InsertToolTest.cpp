@@ -459,6 +459,27 @@ TEST_F(InsertToolTest, ChordNamesKeepTheirBeatsWhileTheTuneIsWrittenUnderThem)
     }
 }
 
+TEST_F(InsertToolTest, ADynamicStaysWithItsNoteWhenAnotherIsPutRightBehindIt)
+{
+    Palette().SetModeBits(0, editmode::AutoSpacing);
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 4:60 4:62");
+    CMeasure& measure = Measure(1, 3);
+    const CVerticalEventChunk& first = *measure.CollectVerticalEvents().front();
+    ShowScore();
+    int32_t right = first.GetPosition();
+    while (measure.FindEventOfSign(right + 1) == &first)
+        ++right;
+    const CMeasureChunk& dynamic = InsertDynamic(Edit(), measure, CDynaSymbolChunk::P, right);
+    ShowScore();
+    for (int note = 0; note < 3; ++note) {
+        const int32_t x = measure.GetDrawnX() + measure.XOfPosition(dynamic.GetPosition()) +
+                          HeadWidth(measure.GetRowLineSpacing(), false);
+        Put({PaletteNote8th}, PointOn(LineOf(1, 3), x, HeightAt(4)));
+        EXPECT_EQ(measure.FindEventOfSign(dynamic.GetPosition()), &first) << note;
+    }
+    EXPECT_EQ(measure.CountVerticalEvents(), 5);
+}
+
 TEST_F(InsertToolTest, ANoteThatIsPutNearAGapFillsItAndMovesNothing)
 {
     struct Chord

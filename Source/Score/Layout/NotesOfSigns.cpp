@@ -76,31 +76,41 @@ int32_t IdOf(const CVerticalEventChunk* event) { return event == nullptr ? 0 : e
 
 NotesOfSigns::NotesOfSigns(const CScore& score)
 {
-    ForEachMeasure(score, [&](const CMeasure& measure) {
-        const bool isLaidOut = IsLaidOut(measure);
-        for (const auto& sign : measure.GetChunks()) {
-            const int32_t position = sign->GetPosition();
-            if (isLaidOut && IsPlayed(*sign))
-                signs[sign->GetId()] = {measure.GetId(), IdOf(measure.FindEventOfSign(position)),
-                                        IdOf(FindNext(measure, position))};
-        }
-    });
+    ForEachMeasure(score, [&](const CMeasure& measure) { Remember(measure, false); });
+}
+
+NotesOfSigns::NotesOfSigns(const CMeasure& measure) { Remember(measure, true); }
+
+void NotesOfSigns::Remember(const CMeasure& measure, bool onlyAtNotes)
+{
+    const bool isLaidOut = IsLaidOut(measure);
+    for (const auto& sign : measure.GetChunks()) {
+        const int32_t position = sign->GetPosition();
+        if (!isLaidOut || !IsPlayed(*sign))
+            continue;
+        const CVerticalEventChunk* own = measure.FindEventOfSign(position);
+        if (!onlyAtNotes || (own != nullptr && !own->CollectNotes().empty()))
+            signs[sign->GetId()] = {measure.GetId(), IdOf(own), IdOf(FindNext(measure, position))};
+    }
 }
 
 void NotesOfSigns::Keep(CEditTransaction& transaction, CScore& score) const
 {
     score.UpdateLayout();
-    ForEachMeasure(score, [&](const CMeasure& measure) {
-        std::vector<ElementMove> moves;
-        for (const auto& sign : measure.GetChunks()) {
-            const auto wanted = signs.find(sign->GetId());
-            const int32_t position =
-                wanted == signs.end() ? sign->GetPosition() : FindPosition(measure, *sign, wanted->second);
-            if (position != sign->GetPosition())
-                moves.push_back({sign.get(), sign->GetPosition(), position});
-        }
-        MoveInOrder(transaction, moves);
-    });
+    ForEachMeasure(score, [&](const CMeasure& measure) { Keep(transaction, measure); });
+}
+
+void NotesOfSigns::Keep(CEditTransaction& transaction, const CMeasure& measure) const
+{
+    std::vector<ElementMove> moves;
+    for (const auto& sign : measure.GetChunks()) {
+        const auto wanted = signs.find(sign->GetId());
+        const int32_t position =
+            wanted == signs.end() ? sign->GetPosition() : FindPosition(measure, *sign, wanted->second);
+        if (position != sign->GetPosition())
+            moves.push_back({sign.get(), sign->GetPosition(), position});
+    }
+    MoveInOrder(transaction, moves);
 }
 
 /// Returns the nearest position that I can find at which the sign has its former note.

@@ -17,7 +17,10 @@ class NotesOfSigns
 {
 public:
     explicit NotesOfSigns(const CScore& score);
+    /// Only of a measure that gets another note, and only those that have theirs: others may wait for the new one.
+    explicit NotesOfSigns(const CMeasure& measure);
     void Keep(CEditTransaction& transaction, CScore& score) const;
+    void Keep(CEditTransaction& transaction, const CMeasure& measure) const;
 
 private:
     struct Notes
@@ -26,6 +29,7 @@ private:
         int32_t own;     ///< the id of the one at which it stands, or 0
         int32_t next;    ///< that of the one behind it, or 0
     };
+    void Remember(const CMeasure& measure, bool onlyAtNotes);
     int32_t FindPosition(const CMeasure& measure, const CMeasureChunk& sign, const Notes& wanted) const;
 
     std::unordered_map<int32_t, Notes> signs; ///< by their ids

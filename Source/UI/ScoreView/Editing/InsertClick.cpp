@@ -31,10 +31,12 @@
 #include "Score/Layout/BeamPlacement.h"
 #include "Score/Layout/HeightOnPage.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/NotesOfSigns.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/ScoreAtomOperation.h"
 #include "Score/Part.h"
+#include "Score/Score.h"
 #include "Score/System.h"
 #include "Score/TimedVoice.h"
 #include "UI/Dialogs/Chords/GuchClipboard.h"
@@ -537,8 +539,11 @@ private:
 
     void PutSignsBack()
     {
-        if (waitingSigns && palette.HasMode(editmode::AutoSpacing))
+        if (waitingSigns && palette.HasMode(editmode::AutoSpacing)) {
             waitingSigns->PutBack(transaction);
+            context.GetScore().UpdateLayout();
+            notesOfSigns->Keep(transaction, *measureOfSigns);
+        }
         waitingSigns.reset();
     }
 
@@ -572,6 +577,8 @@ private:
         if (measure.GetSystem().GetMultiRestCount() != 0)
             WriteOutLongRest(transaction, measure.GetSystem(), 1);
         waitingSigns.emplace(measure);
+        notesOfSigns.emplace(measure);
+        measureOfSigns = &measure;
         if (CRestChunk* rest = FindBarRest(measure))
             rest->GetVerticalEvent()->DeleteWithUndo(transaction); // Empty, it would still catch clicks.
         return &InsertVerticalEvent(transaction, measure, std::max(place->position, 1));
@@ -851,6 +858,8 @@ private:
     NoteEdits notes;
     SignEdits signs;
     std::optional<SignsBeforeNotes> waitingSigns;
+    std::optional<NotesOfSigns> notesOfSigns;
+    const CMeasure* measureOfSigns = nullptr;
     const bool leftButton;
     const bool hidden;
 };
