@@ -229,8 +229,10 @@ void CLongSymbolRecognizer::FindOnPage()
     for (CArcheInfo& arc : arcs)
         chords.TakeArc(arc);
     DropStrayArcs();
-    for (const StaffGauge& staff : staves)
+    for (const StaffGauge& staff : staves) {
         FindTiesAlongLines(staff);
+        FindTiesIntoAccidentals(staff);
+    }
     for (size_t i = arcs.size(); i-- > 0;)
         if (std::any_of(arcs.begin(), arcs.end(), [&](CArcheInfo& arc) {
                 return &arc != &arcs[i] && TakeRest(arc, arcs[i], set.Staves()[arc.staff].space);

@@ -106,8 +106,9 @@ private:
     bool OfferAsPedalBracket(const CRect& rect, int staff);
     void FindNoteheadTies(const StaffGauge& staff);
     void FindTieBetween(const StaffGauge& staff, const XYWHRect& left, const XYWHRect& right, Pass pass);
-    void FindSlursOfGraceNotes(const StaffGauge& staff); // GraceSlurs.cpp
-    void FindTiesAlongLines(const StaffGauge& staff);    // TiesAlongLines.cpp
+    void FindSlursOfGraceNotes(const StaffGauge& staff);   // GraceSlurs.cpp
+    void FindTiesAlongLines(const StaffGauge& staff);      // TiesAlongLines.cpp
+    void FindTiesIntoAccidentals(const StaffGauge& staff); // TiesIntoAccidentals.cpp
 
     // What has no seed: StrokeSymbols.cpp
     void TakeThinStrokes(const StaffGauge& staff, std::vector<ThinStroke>& strokes);

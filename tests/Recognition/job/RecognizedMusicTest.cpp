@@ -367,13 +367,16 @@ TEST_F(RecognizedMusic, WholeNotesBelongToTheVoicesOfTheirNeighboursAndKeepBothF
     EXPECT_GT(last.GetVoiceChunk(1)->GetFermata(), 0);
 }
 
-TEST_F(RecognizedMusic, ATieMayRunIntoTheSharpOfAnotherNote)
+TEST_F(RecognizedMusic, ATieMayRunIntoTheAccidentalOfAnotherNote)
 {
-    const CRecogItem page{TEST_DATA "/recognition/ties-into-sharps.tif"};
-    const RecognizedScore result({{{"", {page}}}});
-    const auto& spanners = result.Part().GetStaff(0)->GetSpanners();
-    EXPECT_EQ(std::count_if(spanners.begin(), spanners.end(), [](const auto& each) { return each->tag == tags::Tie; }),
-              4);
+    const std::pair<const char*, int> pages[] = {{"ties-into-sharps", 4}, {"ties-hidden-by-accidentals", 15}};
+    for (const auto& [name, count] : pages) {
+        const CRecogItem page{std::string(TEST_DATA "/recognition/") + name + ".tif"};
+        const RecognizedScore result({{{"", {page}}}});
+        const auto& spanners = result.Part().GetStaff(0)->GetSpanners();
+        const auto isTie = [](const auto& each) { return each->tag == tags::Tie; };
+        EXPECT_EQ(std::count_if(spanners.begin(), spanners.end(), isTie), count) << name;
+    }
 }
 
 TEST_F(RecognizedMusic, WholeNotesBetweenStrokesAreBreves)
