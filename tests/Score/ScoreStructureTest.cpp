@@ -2374,6 +2374,42 @@ TEST_F(ScoreStructure, EachPartOfAMergedDocumentHasItsTitleInTheMiddle)
     }
 }
 
+TEST_F(ScoreStructure, TheHeadOfALaterPartKeepsItsOrderAndItsSidesAlsoOnSmallPaper)
+{
+    AddTunes();
+    for (const auto& source : sources) {
+        CPart& part = *source->GetScore().GetParts().front();
+        part.showComposer = true;
+        source->GetScore().composer = "Christian Petzold (1677-1733)";
+        part.Relayout();
+        const TextData subtitle("formerly attributed to Johann Sebastian Bach, and sung by everybody", 0);
+        AddToFirstPage(source->GetTransaction(), part, {{subtitle, FirstPageText::UnderTitle}});
+    }
+    Read();
+    Select(Layout::Documents, {0, 1});
+    layout.MergeSelected();
+    CScore& merged = *Build().GetPart().GetScore();
+    ASSERT_GE(merged.GetParts().size(), 2U);
+    const auto check = [&] {
+        const ScorePage& page = *merged.GetParts()[1]->FirstPage();
+        std::vector<PlacedText> head = FindHead(page);
+        ASSERT_EQ(head.size(), 3U);
+        std::sort(head.begin(), head.end(),
+                  [](const PlacedText& a, const PlacedText& b) { return a.box.top < b.box.top; });
+        const CRect &title = head[0].box, &composer = head[2].box;
+        EXPECT_EQ(head[0].text->GetTextData().styleIndex, CETextStyleMgr::TitleStyle);
+        EXPECT_EQ(head[2].text->GetTextData().styleIndex, CETextStyleMgr::ComposerStyle);
+        EXPECT_NEAR(title.left + title.right, page.GetSize().cx, UnitsPerMillimetre);
+        EXPECT_NEAR(composer.right, page.GetSize().cx - page.GetFormat().rightMargin, UnitsPerMillimetre);
+    };
+    check();
+    DocumentPageSetup small = merged.GetParts()[1]->pageSetup;
+    for (PageFormat& format : small.templates)
+        format.Scale(70);
+    merged.ApplyPageSetup(built[0].document->GetTransaction(), small, true);
+    check();
+}
+
 TEST_F(ScoreStructure, TitlesOfMergedDocumentsStandOnThePaperAndAboveAnOssia)
 {
     for (const char* title : {"Hornpipe", "Air", "Gigue"}) {

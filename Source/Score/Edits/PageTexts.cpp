@@ -183,6 +183,15 @@ static bool StandsAboveTitleOfPage(const CRect& box, const CPart& part)
     return part.FirstPage()->GetTitleHeight() > 0 && StandsAbove(box, FindBoxOfTitle(part));
 }
 
+static PageTexts::Level FindLevelOnPage(const CRect& box, const CPart& part)
+{
+    if (StandsAboveTitleOfPage(box, part))
+        return PageTexts::AboveTitle;
+    const bool showsComposer = part.FirstPage()->GetHeaderHeight() > part.FirstPage()->GetTitleHeight();
+    return showsComposer && StandsAbove(box, FindBoxOfComposer(part)) ? PageTexts::OverComposer
+                                                                      : PageTexts::BesideNames;
+}
+
 /// Returns how far a text under the title must rise, with the title, to keep off the names in the line below it.
 static int32_t FindRiseOverNames(const CRect& text, const std::vector<CRect>& names)
 {
@@ -447,7 +456,7 @@ PageTexts::PageTexts(CEditTransaction& transaction, CPart& part)
         const int32_t staffY = staffLine.GetSystemLine().GetStaffLineY(staffLine);
         head.push_back(take(placed, box.top, staffY - box.top));
         head.back().aboveMusic = staffY - box.bottom - FindReachOfMusic(staffLine, box.left, box.right);
-        head.back().isAboveTitle = StandsAboveTitleOfPage(box, part);
+        head.back().level = FindLevelOnPage(box, part);
     }
     for (const PlacedText& placed : FindFoot(page))
         foot.push_back(take(placed, format.height - placed.box.top, 0));
@@ -638,7 +647,7 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
 /// the title or above it keeps its distance from that. Texts right above each other move together.
 void PageTexts::ScaleNamesInHeader(const std::function<int32_t(const Text& text)>& findHeight, int percent)
 {
-    const auto groupOf = [](const Text& text) { return std::pair(text.isAboveTitle, text.place.side); };
+    const auto groupOf = [](const Text& text) { return std::pair(text.level == AboveTitle, text.place.side); };
     std::map<std::pair<bool, PlaceInWidth::Side>, std::vector<Text*>> groups;
     for (Text& text : head) {
         if (text.isInHeader)
@@ -789,8 +798,8 @@ void PageTexts::GiveHeadTo(CEditTransaction& transaction, CMeasure& measure, Tit
 {
     const int32_t staffSpace = std::max(measure.GetParam(CMeasure::LineSpacing), 1);
     for (const Text& text : head) {
-        const int32_t height = text.isAboveTitle ? FindHeightAboveTitle(measure, {0, 0, text.width, text.height})
-                               : text.isInHeader ? 0
+        const int32_t height = text.level == AboveTitle ? FindHeightAboveTitle(measure, {0, 0, text.width, text.height})
+                               : text.isInHeader        ? 0
                                                  : ExtentOfLines(measure).top + text.aboveStaff * Steps(2) / staffSpace;
         titles.Add(transaction, measure, text.data, text.place, height);
     }
@@ -942,10 +951,12 @@ static std::vector<PlacedText> FindHeadOfLaterPiece(const SystemLine& line)
     return texts;
 }
 
-bool PageTexts::StoodAboveTitle(const TextData& words) const
+PageTexts::Level PageTexts::FindLevel(const TextData& words) const
 {
-    return std::any_of(head.begin(), head.end(),
-                       [&](const Text& text) { return text.isAboveTitle && HaveSameWords(text.data, words); });
+    Level highest = BesideNames;
+    for (const Text& text : head)
+        highest = HaveSameWords(text.data, words) ? std::max(highest, text.level) : highest;
+    return highest;
 }
 
 bool BeginsWithTitle(const SystemLine& line)
@@ -1351,16 +1362,31 @@ static void RaiseHeadsOverOssias(CEditTransaction& transaction, CPart& part, con
 
 /// The names stand beside each other, and the title above them.
 void CloseUpHeads(CEditTransaction& transaction, CPart& part,
-                  const std::function<bool(const TextData& words)>& stoodAboveTitle)
+                  const std::function<PageTexts::Level(const TextData& words)>& findLevel)
 {
     constexpr int32_t Gap = UnitsPerMillimetre;
+    const auto isTitle = [](const PlacedText& placed) {
+        return placed.text->GetTextData().styleIndex == CETextStyleMgr::TitleStyle;
+    };
+    const auto isAbove = [&](const PlacedText& placed) {
+        return findLevel(placed.text->GetTextData()) == PageTexts::AboveTitle;
+    };
     for (const SystemLine* line : part.CollectLines()) {
         std::vector<PlacedText> texts = FindHeadOfPiece(*line);
         if (std::none_of(texts.begin(), texts.end(),
                          [](const PlacedText& placed) { return IsHeadingOfPiece(*placed.text); }))
             continue;
-        const auto rank = [&](const PlacedText& placed) {
-            return std::pair(stoodAboveTitle(placed.text->GetTextData()), -placed.box.bottom);
+        int32_t lowest = INT32_MIN, composer = INT32_MAX; // their bottoms
+        for (const PlacedText& placed : texts) {
+            lowest = std::max(lowest, placed.box.bottom);
+            if (placed.text->GetTextData().styleIndex == CETextStyleMgr::ComposerStyle)
+                composer = std::min(composer, placed.box.bottom);
+        }
+        const auto rank = [&](const PlacedText& placed) { // from the music upwards
+            const bool isOverComposer = findLevel(placed.text->GetTextData()) == PageTexts::OverComposer;
+            const bool mustRise = isOverComposer || isTitle(placed);
+            return std::tuple(isAbove(placed), -std::min(placed.box.bottom, mustRise ? composer : INT32_MAX),
+                              isOverComposer, isTitle(placed));
         };
         std::sort(texts.begin(), texts.end(),
                   [&](const PlacedText& a, const PlacedText& b) { return rank(a) < rank(b); });
@@ -1368,16 +1394,14 @@ void CloseUpHeads(CEditTransaction& transaction, CPart& part,
         int32_t top = INT32_MAX, newTop = INT32_MAX;
         for (size_t i = 0; i < texts.size(); ++i) {
             CRect& box = texts[i].box;
-            const bool isAbove = rank(texts[i]).first;
-            const bool isTitle = texts[i].text->GetTextData().styleIndex == CETextStyleMgr::TitleStyle;
-            int32_t bottom = texts.front().box.bottom;
+            int32_t bottom = lowest;
             for (size_t lower = 0; lower < i; ++lower) {
                 const CRect& other = texts[lower].box;
-                if (isTitle || (isAbove && !rank(texts[lower]).first) ||
+                if (isTitle(texts[i]) || (isAbove(texts[i]) && !isAbove(texts[lower])) ||
                     (box.left < other.right + Gap && other.left < box.right + Gap))
                     bottom = std::min(bottom, other.top);
             }
-            const int32_t drop = isAbove ? bottom - Gap - box.bottom : std::max(bottom - box.bottom, 0);
+            const int32_t drop = bottom - box.bottom - (isAbove(texts[i]) ? Gap : 0);
             top = std::min(top, box.top);
             box = {box.left, box.top + drop, box.right, box.bottom + drop};
             newTop = std::min(newTop, box.top);
@@ -1564,13 +1588,19 @@ static void GrowFeetUpwards(CEditTransaction& transaction, const CPart& part,
     }
 }
 
-void KeepSidesOfPageTexts(CEditTransaction& transaction, const CScore& score, const std::function<void()>& edit)
+void KeepSidesOfPageTexts(CEditTransaction& transaction, const CScore& score, const std::function<void()>& edit,
+                          const CPart* except)
 {
+    std::vector<CPart*> parts;
+    for (const auto& part : score.GetParts()) {
+        if (part.get() != except)
+            parts.push_back(part.get());
+    }
     std::map<const CTextChunk*, PlaceInWidth> places;
     std::map<const CTextChunk*, CRect> boxes;
     std::map<const CPart*, PlacesOfTitles> feet;
-    for (const auto& part : score.GetParts()) {
-        part->VisitPaper([&] { feet.emplace(part.get(), *part).first->second.DropHeads(); });
+    for (CPart* part : parts) {
+        part->VisitPaper([&] { feet.emplace(part, *part).first->second.DropHeads(); });
         ForEachPlacedText(*part, [&](const PlacedText& placed, const StaffLine& staffLine) {
             if (!BelongsToPage(*placed.text))
                 return;
@@ -1587,12 +1617,12 @@ void KeepSidesOfPageTexts(CEditTransaction& transaction, const CScore& score, co
                 MoveBackAside(transaction, placed, FindLeft(format, place->second, placed.box.Width()));
         });
     };
-    for (const auto& part : score.GetParts()) {
+    for (CPart* part : parts) {
         keepSides(*part);
         if (!part->pageSetup.FollowsScan()) // There the music stays where it was printed.
             GrowUpwards(transaction, *part, boxes);
         part->Paginate(false);
-        feet.at(part.get()).PutBack(transaction, *part); // The line on which they hang may have left the page.
+        feet.at(part).PutBack(transaction, *part); // The line on which they hang may have left the page.
         GrowFeetUpwards(transaction, *part, boxes);
         keepSides(*part);
         if (const TitlesOfLaterPieces titles(*part); !titles.IsEmpty())

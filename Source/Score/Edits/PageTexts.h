@@ -120,8 +120,15 @@ public:
     void PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staffLine, const PageTexts& first) const;
     /// Once a movement that follows others has its place: its texts stand as far to the left or right as they did.
     void AlignHeadOfMovement(CEditTransaction& transaction, const CPart& part) const;
-    /// Whether these words stood over the title that the page itself prints.
-    bool StoodAboveTitle(const TextData& words) const;
+    /// Where a text stands among the title and the composer that the page itself prints.
+    enum Level
+    {
+        BesideNames,
+        OverComposer, ///< under the title
+        AboveTitle
+    };
+    /// Returns where these words stood, or the lowest level for others.
+    Level FindLevel(const TextData& words) const;
     /// Only those. When they come to another score, it gets their styles.
     void PutFoot(CEditTransaction& transaction, const ScorePage& page,
                  const CETextStyleMgr* formerStyles = nullptr) const;
@@ -147,8 +154,8 @@ private:
         int32_t width;
         int32_t height;
         bool isInHeader; ///< The title that the page itself prints there does not move with the staff, nor does this.
-        int32_t aboveMusic = 0;    ///< Of its bottom, from what stood under it. Only for the head.
-        bool isAboveTitle = false; ///< that the page itself prints
+        int32_t aboveMusic = 0; ///< Of its bottom, from what stood under it. Only for the head.
+        Level level = BesideNames;
     };
 
     const Text* FindTitle() const;
@@ -177,9 +184,10 @@ private:
 void AlignHeadings(CEditTransaction& transaction, const CPart& part, const CScore& piece);
 
 /// For a part that has been put together of others. The titles that the program has written over its pieces come as
-/// near to the music as the names under them allow. What stood above a title stands there again. It paginates.
+/// near to the music as the names under them allow. What stood above a title or a composer stands there again. It
+/// paginates.
 void CloseUpHeads(CEditTransaction& transaction, CPart& part,
-                  const std::function<bool(const TextData& words)>& stoodAboveTitle);
+                  const std::function<PageTexts::Level(const TextData& words)>& findLevel);
 
 /// For such a part, too. The titles over its pieces keep off the ossias above their lines,
 /// and get the room that they need. The part must be paginated, and is again.
@@ -197,7 +205,8 @@ void KeepFeet(CEditTransaction& transaction, CPart& part, const std::function<vo
 
 /// Makes an edit that gives texts larger or smaller letters. Those that belong to their pages, as the titles of later
 /// pieces do, stay in the middle or keep their right ends.
-void KeepSidesOfPageTexts(CEditTransaction& transaction, const CScore& score, const std::function<void()>& edit);
+void KeepSidesOfPageTexts(CEditTransaction& transaction, const CScore& score, const std::function<void()>& edit,
+                          const CPart* except = nullptr); ///< A part that is being laid out sees to its own.
 
 /// Gives a text other words or letters. At the head or the foot of a page it stays in the middle or keeps its right
 /// end.

@@ -893,7 +893,8 @@ void LayoutRenewal::RunWithNewLines(CEditTransaction& transaction)
     sharedDynamics.Follow();
     former.MakeUndoable(transaction);
     const CETextStyleMgr styles = std::exchange(score.textStyles, formerStyles);
-    transaction.Run<COpScoreTextStylesChange>(score, styles);
+    KeepSidesOfPageTexts(
+        transaction, score, [&] { transaction.Run<COpScoreTextStylesChange>(score, styles); }, &part);
     part.Relayout();
 }
 

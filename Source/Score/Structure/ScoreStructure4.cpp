@@ -1239,8 +1239,10 @@ void CScoreStructure4::PutPageTexts(CScore& score, const CScrStrucDoc& record, C
         }
         TitlesOfLaterPieces(*score.GetParts()[i]).KeepApart(transaction, *score.GetParts()[i]);
         CloseUpHeads(transaction, *score.GetParts()[i], [&](const TextData& words) {
-            return std::any_of(copies.begin(), copies.end(),
-                               [&](const auto& copy) { return copy.second.texts->StoodAboveTitle(words); });
+            PageTexts::Level highest = PageTexts::BesideNames;
+            for (const auto& copy : copies)
+                highest = std::max(highest, copy.second.texts->FindLevel(words));
+            return highest;
         });
         MakeRoomForHeads(transaction, *score.GetParts()[i]);
         ShareGapsOfPages(transaction, *score.GetParts()[i]);
