@@ -807,6 +807,14 @@ TEST_F(ScannedPages, KeepQuestionsForPupilsOnThePaperWhenTheyShrink)
     EXPECT_NEAR(findShare(), share, 0.02);
 }
 
+TEST_F(ScannedPages, ShrinkWithTheirChordSymbols)
+{
+    auto& symbol = AddChunk<CGuitarChordChunk>(Measure(0, 0), 1000);
+    const int32_t width = ChordSymbolSize(symbol).width;
+    score.ScaleWithUndo(edit, 50);
+    EXPECT_NEAR(ChordSymbolSize(symbol).width, width / 2, 1);
+}
+
 TEST_F(ScannedPages, StayAsLargeWhenTheirMusicGrows)
 {
     score.ScaleWithUndo(building, 130);

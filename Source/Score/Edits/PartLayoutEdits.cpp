@@ -265,8 +265,11 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
     int32_t& lyrics = scaled.styles[CETextStyleMgr::LyricStyle].font.height;
     if (percent > 100)
         lyrics = std::min(lyrics, std::max(lyrics * percent / 100, -ReadableLyrics));
-    else if (std::any_of(parts.begin(), parts.end(), [](const auto& part) { return part->pageSetup.FollowsScan(); }))
+    else if (std::any_of(parts.begin(), parts.end(), [](const auto& part) { return part->pageSetup.FollowsScan(); })) {
         lyrics = lyrics * percent / 100;
+        const auto [diagrams, names] = ScoreChordSizesSetting().Get(*this);
+        transaction.Run<COpScoreChordSizes>(*this, std::pair(diagrams * percent / 100, names * percent / 100));
+    }
     transaction.Run<COpScoreTextStylesChange>(*this, scaled);
     for (size_t i = 0; i < parts.size(); ++i) {
         const auto& part = parts[i];
