@@ -5,7 +5,9 @@
 #include "Score/Chunks/Signs/RehearsalChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Layout/SlurPlacement.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SymbolHeights.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
@@ -132,6 +134,18 @@ TEST_F(LongRestTest, LeavesSlursOutsideTheirNotesWhereverTheLinesEndNow)
                     EXPECT_EQ(Breaks(), "4 5");
                     EXPECT_LT(findHighestPoint(), Lowest);
                 }}});
+}
+
+TEST_F(LongRestTest, HasItsNumberUnderTheTempoOfNewMusic)
+{
+    BuildPart(1, 2);
+    Bar(1).SetMultiRestCount(12);
+    auto& tempo = AddChunk<CTextChunk>(Measure(0, 1), MeasureWidth / 2);
+    tempo.SetTextData(TextData("Allegro", 0));
+    tempo.SetPitch(HeightAt(10));
+    Paginate();
+    PlaceSymbolHeights(Part(), {}, {});
+    EXPECT_GE(StaffSign(tempo).GetExtent().bottom, NumberOfLongRest.top);
 }
 
 /// As on a scan, the first bar of each line has its clef and key besides its notes. Another one could not hold them.

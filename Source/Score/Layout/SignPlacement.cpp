@@ -95,6 +95,16 @@ void AddEdges(StaffObstacles& obstacles, const CMeasure& measure)
     obstacles.Add(measure, MeasureWidth, MeasureWidth, extent);
 }
 
+void AddNumberOfRest(StaffObstacles& obstacles, const CMeasure& measure)
+{
+    constexpr int32_t Middle = MeasureWidth / 2;
+    int32_t half = 0;
+    for (int count = measure.GetSystem().GetMultiRestCount(); count > 0; count /= 10)
+        half += StaffObstacles::AsPositions(measure, measure.GetParam(CMeasure::LineSpacing));
+    if (half > 0)
+        obstacles.Add(measure, Middle - half, Middle + half, NumberOfLongRest);
+}
+
 /// A clef within the line reaches beyond its staff.
 void AddClefs(StaffObstacles& obstacles, const CMeasure& measure)
 {
@@ -720,6 +730,7 @@ void AddNotes(StaffObstacles& obstacles, const CMeasure& measure, const SymbolSi
     if (!measure.HoldsOnlyVerticalEvents())
         AddClefs(obstacles, measure);
     AddEdges(obstacles, measure);
+    AddNumberOfRest(obstacles, measure);
     ForEachGuest(measure, add);
     const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
     obstacles.Reserve(measure, events.size() + 2); // and some accidentals
