@@ -432,6 +432,25 @@ TEST_F(EditCommandsTest, MusicIsPastedAtTheNoteThatIsClickedThoughTheOtherStaffI
     CheckRows({{"at the note", [&] { ClickAt(high); }, [&] { EXPECT_GE(Measure(1, 1).CountVerticalEvents(), 4); }}});
 }
 
+TEST_F(EditCommandsTest, MusicIsPastedAtTheNoteThatIsClickedBesideATablature)
+{
+    for (const At at : {At{0, 4, 0}, {1, 4, 0}, {1, 3, 0}, {1, 3, 1}})
+        AddNote(at);
+    CStaff& tablature = *Bars().GetStaff(0);
+    tablature.ConvertToTablatureWithUndo(Edit(), 6, {}, true);
+    tablature.SetLineSpacingRange(Edit(), 900, 0, Bars().GetSystemCount() - 1);
+    ShowScore();
+    for (const CVerticalEventChunk* event : Measure(1, 3).CollectVerticalEvents())
+        event->GetVoiceChunk(0)->Select();
+    Run(Copy);
+    Run(Paste);
+    CheckRows({{"at the note", [&] { ClickAt(PointOf(*Stem(1, 4, 0).GetNote(0))); },
+                [&] {
+                    EXPECT_EQ(Measure(0, 4).CountVerticalEvents(), 1);
+                    EXPECT_GE(Measure(1, 4).CountVerticalEvents(), 2);
+                }}});
+}
+
 TEST_F(EditCommandsTest, WhereAStaffRestsOrHoldsANoteTheOtherHandTellsWhenNotesArePasted)
 {
     const auto paste = [&](int bar, int beat) {

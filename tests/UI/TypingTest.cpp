@@ -907,7 +907,7 @@ TEST_F(TypingTest, AChordIsPastedAsFretsAndComesBackWithItsKeys)
     WriteShortScore(Edit(), Bars(), 0, "1:57+64+69+73+76");
     ShowScore();
 
-    copyChord({0, 0, 0}, {1, 1, 1, 3});
+    copyChord({0, 0, 0}, {1, 1, 0, 3});
     std::string grip = "xxxxxx";
     for (const CNoteBaseChunk* note : Event(1, 1, 0).CollectNotes()) {
         const auto& stopped = dynamic_cast<const CTabulatureNoteChunk&>(*note);

@@ -149,15 +149,19 @@ const HitItem* ChordBesideMark(const StaffLine& line, int32_t x, const HeightOnP
     return nullptr;
 }
 
-/// Whether a head lies there, and not only the stem or the flag of a chord. A rest has nothing else.
+/// Whether a head or a number lies there, and not only the stem or the flag of a chord. A rest has nothing else.
 bool IsOnHead(const HitItem& chord, int32_t x, const HeightOnPage& height)
 {
-    const auto* stem = dynamic_cast<const CStemChunk*>(&chord.GetChunk());
+    const auto* stem = dynamic_cast<const CDurationChunk*>(&chord.GetChunk());
+    if (stem == nullptr || !stem->HoldsNotes())
+        return true;
     const StaffLine& line = chord.GetStaffLine();
-    return stem == nullptr || std::any_of(stem->GetNotes().begin(), stem->GetNotes().end(), [&](const auto& note) {
-               const HitItem* head = note->FindHandleItem(&line);
-               return head != nullptr && head->Contains(x - line.GetRect().left, height);
-           });
+    for (const CNoteBaseChunk* note = stem->GetFirstNote(); note != nullptr; note = stem->GetNextNote(note)) {
+        const HitItem* head = note->FindHandleItem(&line);
+        if (head != nullptr && head->Contains(x - line.GetRect().left, height))
+            return true;
+    }
+    return false;
 }
 
 /// Whether the item is the column of an event, and one of its rests lies there, or one of its notes if these count.
