@@ -13,12 +13,15 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VisitingNotes.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
+#include "Score/VoiceAssigner.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <map>
 
 namespace vx {
@@ -75,10 +78,13 @@ public:
     void WriteAsFrets()
     {
         for (const Chord& chord : chords) {
-            if (chord.voice >= CTabulatureStemChunk::VoiceCount)
+            const bool hasVoice = chord.voice < CTabulatureStemChunk::VoiceCount;
+            CTabulatureStemChunk* found =
+                hasVoice ? GetOrInsertTabStem(transaction, *chord.event, chord.voice, chord.durationCode)
+                         : FindChordToJoin(chord);
+            if (found == nullptr)
                 continue;
-            CTabulatureStemChunk& stem =
-                *GetOrInsertTabStem(transaction, *chord.event, chord.voice, chord.durationCode);
+            CTabulatureStemChunk& stem = *found;
             for (const Sound& sound : chord.sounds) {
                 if (CTabulatureNoteChunk* note = InsertTabNoteNearKey(transaction, stem, sound.key)) {
                     haveLeftOctave |= note->GetMidiKey() != sound.key;
@@ -88,7 +94,8 @@ public:
             }
             chord.event->RelayoutTablature(transaction);
             KeepStrings(chord);
-            Finish(stem, chord);
+            if (hasVoice)
+                Finish(stem, chord);
         }
         JoinBeams();
         TieNotes();
@@ -169,6 +176,21 @@ private:
                                     string < 0 ? 0 : stem.GetMeasure()->GetTabStringPitch(string)});
         }
         chords.push_back(std::move(chord));
+    }
+
+    /// Of those that begin with it, the one that lasts most nearly as long; null when there is none.
+    static CTabulatureStemChunk* FindChordToJoin(const Chord& chord)
+    {
+        const auto differenceOf = [&](const CTabulatureStemChunk& stem) {
+            return std::abs(stem.GetLength(true) - DurationLength(chord.durationCode, chord.dots));
+        };
+        CTabulatureStemChunk* nearest = nullptr;
+        for (CDurationChunk* voice : chord.event->CollectVoices()) {
+            auto* stem = dynamic_cast<CTabulatureStemChunk*>(voice);
+            if (stem != nullptr && (nearest == nullptr || differenceOf(*stem) < differenceOf(*nearest)))
+                nearest = stem;
+        }
+        return nearest;
     }
 
     /// A player has chosen them for his hand, and those that are tuned as before are as good as they were.
@@ -261,6 +283,47 @@ void DeleteKeySignatures(CEditTransaction& transaction, const CStaff& staff)
     }
 }
 
+bool HasNotesInVoice(const CMeasure& measure, int voice)
+{
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    return std::any_of(events.begin(), events.end(), [=](const CVerticalEventChunk* event) {
+        const CDurationChunk* chunk = event->GetVoiceChunk(voice);
+        return chunk != nullptr && chunk->HoldsNotes();
+    });
+}
+
+/// A tablature has only two voices. Notes of the others take those in which nobody plays in their measure.
+void UseVoicesOfTablature(CEditTransaction& transaction, const CStaff& staff)
+{
+    constexpr int Last = CTabulatureStemChunk::VoiceCount;
+    for (const CMeasure* measure : MeasuresOf(staff)) {
+        VoiceOrder order = UnchangedVoiceOrder;
+        for (int voice = Last; voice < VoicesOfStaff; ++voice) {
+            int free = 0;
+            while (free < Last && (order[free] != free || HasNotesInVoice(*measure, free)))
+                ++free;
+            if (free < Last && HasNotesInVoice(*measure, voice))
+                std::swap(order[free], order[voice]);
+        }
+        if (order == UnchangedVoiceOrder)
+            continue;
+        for (CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            event->ReorderVoicesWithUndo(transaction, order);
+            for (CDurationChunk* chunk : event->CollectVoices())
+                chunk->ClearPermanentVoice(transaction);
+        }
+    }
+}
+
+/// Notes of the other hand that stand on the staff cannot be read there any more.
+void SendVisitorsHome(CEditTransaction& transaction, const CStaff& staff)
+{
+    VisitingNotes visitors(transaction);
+    for (const CMeasure* measure : MeasuresOf(staff))
+        visitors.SendHomeFrom(*measure);
+    visitors.Settle();
+}
+
 void KeepVoicesOfTablature(CEditTransaction& transaction, const CStaff& staff)
 {
     for (const CMeasure* measure : MeasuresOf(staff)) {
@@ -314,6 +377,8 @@ bool CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int strin
     if (IsPercussion())
         ConvertFromTablatureWithUndo(transaction);
 
+    SendVisitorsHome(transaction, *this);
+    UseVoicesOfTablature(transaction, *this);
     SoundingChords chords(transaction, *this);
     chords.Take(tags::Stem);
     // Strings have the keys that a guitarist reads, an octave above their sound. Under a clef with an 8 below, notes
@@ -369,6 +434,7 @@ void CStaff::ConvertToPercussionWithUndo(CEditTransaction& transaction)
     // It comes back under a treble clef, and should then sound as it did.
     if (IsTablature())
         WriteUnderClef(transaction, *this, CClefChunk::Treble);
+    SendVisitorsHome(transaction, *this);
     DeleteKeySignatures(transaction, *this);
     SetOnlyClef(transaction, *this, CClefChunk::Percussion);
 }

@@ -202,6 +202,23 @@ TEST_F(TablatureTest, OctaveLinesTiesTripletsAndVoicesKeepTheirKeysThereAndBack)
     });
 }
 
+TEST_F(TablatureTest, AThirdVoiceGoesToTheTwoOfATablatureAndNotesOfAnotherStaffGoHome)
+{
+    for (int bar = 0; bar < 3; ++bar)
+        Measure(1, bar).DeleteChunksByTag(edit, tags::VerticalEvent);
+    WriteShortScore(edit, Manager(), 1, "4:72 4:74 2:76 & 2:67 2:65 & 1:60 | 1:r & 1:r & 4:72 4:74 2:76");
+    CStemChunk& visitor = *Measure(0, 0).CollectVerticalEvents().front()->CollectStems().front();
+    const int32_t onStaffBelow = visitor.GetNote(0)->GetPosition() - PositionOnOwnStaff + PositionOnStaffBelow;
+    visitor.GetNote(0)->SetPositionWithUndo(edit, onStaffBelow);
+    const int key = visitor.GetNote(0)->GetMidiKey();
+    CheckInTurn({{"to tablature", [&] { Staff(1).ConvertToTablatureWithUndo(edit, 6, {}, true); },
+                  [&] {
+                      EXPECT_EQ(ListShortScore(Manager(), 1),
+                                "4:72 4:74 2:76 & 2:60+67 2:65 | 4:72 4:74 2:76 & 1:r | ");
+                      EXPECT_EQ(KeysOf(0).front().count(key), 1u);
+                  }}});
+}
+
 TEST_F(TablatureTest, FretsAreTypedMovedAndDeleted)
 {
     MakeTablature();
