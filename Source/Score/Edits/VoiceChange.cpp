@@ -52,6 +52,8 @@ struct Span
     }
 };
 
+bool IsGrace(const CDurationChunk& chunk) { return chunk.GetGraceKind() != CVerticalEventChunk::NoGrace; }
+
 std::vector<CDurationChunk*> CollectVoice(const CMeasure& measure, int voice)
 {
     std::vector<CDurationChunk*> chunks;
@@ -165,7 +167,7 @@ public:
         for (CDurationChunk* chunk : leaving) {
             const Value value = Value::Of(*chunk);
             move(*chunk);
-            if (staysInUse && value.event->IsVoiceFree(from))
+            if (staysInUse && !value.event->IsGrace() && value.event->IsVoiceFree(from))
                 InsertRestFor(transaction, value, from);
         }
         for (const NeededTuplet& needed : tuplets) {
@@ -504,7 +506,13 @@ bool MoveToVoiceWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, i
     if (voice < 0 || voice >= CVerticalEventChunk::VoiceCount || voice == chunk.GetVoice())
         return false;
     const EditLevel level(transaction, undo::ChangeVoice);
-    if (chunk.GetGraceKind() != CVerticalEventChunk::NoGrace || chunk.GetMeasure()->GetStaff().IsTablature()) {
+    const bool isGrace = IsGrace(chunk);
+    if (isGrace || chunk.GetMeasure()->GetStaff().IsTablature()) {
+        // A chord that is tied to small notes takes them along, and needs its time in the other voice.
+        const std::vector<CDurationChunk*> joined = CollectJoined({&chunk}, true);
+        const auto main = std::find_if_not(joined.begin(), joined.end(), [](const auto* one) { return IsGrace(*one); });
+        if (isGrace && main != joined.end())
+            return MoveToVoiceWithUndo(transaction, **main, voice);
         chunk.ChangeVoice(transaction, voice);
         chunk.GetMeasure()->UpdateVoices(transaction);
         return true;
@@ -525,25 +533,30 @@ bool MoveToVoiceWithUndo(CEditTransaction& transaction, const std::vector<CDurat
         return false;
     const EditLevel level(transaction, undo::ChangeVoice);
     std::map<std::pair<int, int>, std::vector<CDurationChunk*>> groups; // by their staves and voices
-    bool movesAll = true;
+    std::vector<CDurationChunk*> single;
     for (CDurationChunk* chunk : chunks) {
         if (chunk->GetVoice() == voice)
             continue;
-        if (chunk->GetGraceKind() == CVerticalEventChunk::NoGrace && !chunk->GetMeasure()->GetStaff().IsTablature())
-            groups[{chunk->GetMeasure()->GetStaffIndex(), chunk->GetVoice()}].push_back(chunk);
+        if (IsGrace(*chunk) || chunk->GetMeasure()->GetStaff().IsTablature())
+            single.push_back(chunk);
         else
-            movesAll &= MoveToVoiceWithUndo(transaction, *chunk, voice);
+            groups[{chunk->GetMeasure()->GetStaffIndex(), chunk->GetVoice()}].push_back(chunk);
     }
-    for (const auto& [place, group] : groups) {
-        const Survivors members(group);
-        if (MoveTogether(transaction, group, voice))
-            continue;
+    bool movesAll = true;
+    const auto moveEach = [&](const Survivors& members) {
         for (size_t i = 0; i < members.GetCount(); ++i) {
             CDurationChunk* chunk = members.Find(i);
             movesAll &=
                 chunk == nullptr || chunk->GetVoice() == voice || MoveToVoiceWithUndo(transaction, *chunk, voice);
         }
+    };
+    const Survivors left(single);
+    for (const auto& [place, group] : groups) {
+        const Survivors members(group);
+        if (!MoveTogether(transaction, group, voice))
+            moveEach(members);
     }
+    moveEach(left);
     return movesAll;
 }
 

@@ -4,6 +4,7 @@
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VoiceChange.h"
 #include "Score/Notes/ChordFixture.h"
 #include "Score/ShortScore.h"
 #include "Score/TimedVoice.h"
@@ -96,6 +97,23 @@ protected:
 };
 
 /// As on a page where three values were misread, one of them in the upper voice.
+TEST_F(VoiceRoomTest, AChordThatIsTiedToASmallNoteKeepsItsTimeInAnotherVoice)
+{
+    Write(0, 0, {Half, Quarter}, true);
+    Write(0, 12, {Quarter});
+    Write(1, 0, {Half});
+    Stem({0, 0, 0}, 1).ChangeDots(edit, 1, false);
+    CVerticalEventChunk& small = InsertVerticalEvent(edit, Measure(0, 0), PositionOf({0, 0, 0}) - 1500);
+    small.SetGraceWithUndo(edit, CVerticalEventChunk::Acciaccatura);
+    CNoteChunk& note = InsertNote(edit, *GetOrInsertStem(edit, small, 1, Eighth), NotePositionAt(1));
+    ASSERT_NE(note.TieToNextWithUndo(edit, false), nullptr);
+
+    MoveToVoiceWithUndo(edit, {note.GetStem(), &Stem({0, 0, 0}, 1)}, 0);
+    EXPECT_FALSE(Measure(0, 0).HasDurationError());
+    EXPECT_EQ(Stem({0, 0, 0}).GetDots(), 1);
+    EXPECT_EQ(Event({0, 0, 12}).GetTime(), 12 * Place);
+}
+
 TEST_F(VoiceRoomTest, WrongValuesOfTwoVoicesAreCorrectedInAnyOrder)
 {
     const auto correct = [&](std::array<int, 3> order) {
