@@ -360,11 +360,15 @@ int MergePlan::Target::GetNewVoice(const TimedVoice& piece) const
         return newVoices[number];
     int found = PasteContext::LeftOut;
     int32_t leastDifference = std::numeric_limits<int32_t>::max();
-    for (const TimedVoice& other : own) {
-        const int32_t difference = std::abs(other.end - piece.end);
-        if (!IsRest(other) && std::abs(other.start - piece.start) <= Tolerance && difference < leastDifference) {
-            found = other.chunk->GetVoice();
-            leastDifference = difference;
+    for (int voice = 0; voice < VoiceCount; ++voice) {
+        for (const TimedVoice& other : lines[voice]) {
+            const int32_t difference = std::abs(other.end - piece.end);
+            const bool isThere = other.chunk->GetMeasure() == &measure || other.chunk->GetVoice() < number;
+            if (isThere && !IsRest(other) && std::abs(other.start - piece.start) <= Tolerance &&
+                difference < leastDifference) {
+                found = voice;
+                leastDifference = difference;
+            }
         }
     }
     return found;
