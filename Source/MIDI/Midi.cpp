@@ -346,6 +346,14 @@ CMidiTempo* CMidi::FindTempoAt(int32_t time) const
     return static_cast<CMidiTempo*>(GetFirstTrack()->FindLastEventBefore(time, status::Meta, meta::Tempo));
 }
 
+CMidiTempo* CMidi::FindTempoBehindJump(const CMidiSystem& left, const CMidiSystem& entered) const
+{
+    if (entered.GetIndex() > left.GetIndex() || entered.GetPart().GetIndex() != 0)
+        return nullptr;
+    CMidiTempo* former = FindTempoAt(entered.GetStartTime() + 1);
+    return former != FindTempoAt(left.GetEndTime()) ? former : nullptr;
+}
+
 int64_t CMidi::TicksToMilliseconds(int32_t ticks)
 {
     return TicksToMillisecondsAt(division, ticks, GetTempoEvent().GetMicroseconds());

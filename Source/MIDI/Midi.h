@@ -16,6 +16,7 @@ class CEditTransaction;
 class CMidiInstrumentList;
 class CMidiPart;
 class CMidiPlaybackSession;
+class CMidiSystem;
 class CMidiTempo;
 class CMidiTrack;
 class CMidiTrackEvent;
@@ -113,7 +114,10 @@ public:
     void UpdateTempoEvent();
     void ForgetTempoEvent() { tempoEvent = nullptr; } ///< only for the event, when its measure lets it go
     CMidiTempo* FindTempoAt(int32_t time) const;      ///< the last one strictly before the time
-    int64_t TicksToMilliseconds(int32_t ticks);       ///< at the tempo of GetTempoEvent
+    /// Who goes back from the end of one bar to an earlier one has the tempo again in which that was played. Returns
+    /// null for a way forward, on which the tempo stays, and when there was no other one since.
+    CMidiTempo* FindTempoBehindJump(const CMidiSystem& left, const CMidiSystem& entered) const;
+    int64_t TicksToMilliseconds(int32_t ticks); ///< at the tempo of GetTempoEvent
 
     // Instruments
     bool UpdateInstrumentAssignment();

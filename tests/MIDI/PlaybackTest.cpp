@@ -106,7 +106,7 @@ TEST_F(PlaybackTest, EndingsJumpsAndTemposAreOnTime)
     std::vector<std::pair<double, int>> expected;
     double time = 0;
     for (const auto& [bar, beats] : std::vector<std::pair<int, int>>{
-             {0, 100}, {1, 100}, {0, 100}, {2, 77}, {3, 77}, {4, 163}, {3, 163}, {4, 163}, {5, 163}}) {
+             {0, 100}, {1, 100}, {0, 100}, {2, 77}, {3, 77}, {4, 163}, {3, 77}, {4, 163}, {5, 163}}) {
         expected.emplace_back(time, 60 + bar);
         expected.emplace_back(time += 4 * 60000.0 / beats, -60 - bar);
     }

@@ -444,6 +444,17 @@ TEST_F(ScoreToMidiTest, FilesReturnToTheSoundOfARepeatedSection)
                 ElementsAre("2, 0, 0, 0", "2, 960, 0, 20", "2, 1440, 0, 0", "2, 1920, 0, 20"));
 }
 
+TEST_F(ScoreToMidiTest, FilesReturnToTheTempoOfARepeatedSection)
+{
+    MakeScore(1, 4);
+    CTempoMarkChunk::Insert(edit, Measure(0, 0), 0)->ChangeWithUndo(edit, duration::Quarter, 0, 60);
+    CTempoMarkChunk::Insert(edit, Measure(0, 2), 0)->ChangeWithUndo(edit, duration::Quarter, 0, 120);
+    Bar(0).GetEndBarline()->SetParamWithUndo(edit, CBarlineChunk::KindParam, CBarlineChunk::StartRepeat);
+    Bar(2).GetEndBarline()->SetParamWithUndo(edit, CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    EXPECT_THAT(LinesOf(RunMidicsv(Save()), "Tempo"),
+                ElementsAre("1, 0, 1000000", "1, 960, 500000", "1, 1440, 1000000", "1, 1920, 500000"));
+}
+
 TEST_F(ScoreToMidiTest, FilesReturnToTheVolumeAndThePedalOfARepeatedSection)
 {
     MakeScore(1, 4);

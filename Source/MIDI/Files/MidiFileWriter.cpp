@@ -165,6 +165,24 @@ void SingVerses(TrackContents& contents, const CMidiTrack& track, const PlayOrde
     contents.events = std::move(events);
 }
 
+/// Calls the function for each bar that follows another one than that before it, with the bar that the music left, and
+/// with the moment at which it comes.
+template <class Function>
+void ForEachJump(const PlayOrder& order, Function function)
+{
+    int32_t barStart = 0;
+    const CMidiSystem* previous = nullptr;
+    for (int index = 0; index < order.GetCount(); ++index) {
+        const CMidiSystem* bar = order.MidiSystemAt(index);
+        if (bar == nullptr)
+            continue;
+        if (previous != nullptr && previous->GetNext() != bar)
+            function(*previous, *bar, TimedEvent{barStart, bar->GetPart().GetIndex(), index, nullptr});
+        barStart += bar->GetDuration();
+        previous = bar;
+    }
+}
+
 /// Whoever goes back to a bar plays in the key that was written before it, and with the sounds and controls of then.
 void StateSettingsBehindJumps(TrackContents& contents, const CMidiTrack& track, const PlayOrder& order)
 {
@@ -173,29 +191,37 @@ void StateSettingsBehindJumps(TrackContents& contents, const CMidiTrack& track, 
             track.FindLastEventBefore(before, status::Meta, meta::KeySignature));
     };
     std::vector<TimedEvent> stated;
-    int32_t barStart = 0;
-    const CMidiSystem* previous = nullptr;
-    for (int index = 0; index < order.GetCount(); ++index) {
-        const CMidiSystem* bar = order.MidiSystemAt(index);
-        if (bar == nullptr)
-            continue;
-        if (previous != nullptr && previous->GetNext() != bar) {
-            const CMidiMetaKeySignature *former = findKey(previous->GetEndTime()),
-                                        *key = findKey(bar->GetStartTime() + 1);
-            if (former != nullptr && key != nullptr && key->GetKey() != former->GetKey() &&
-                key->GetAbsoluteTime() < bar->GetStartTime())
-                stated.push_back({barStart, track.GetPart().GetIndex(), index, key});
-            for (const CMidiProgramChange* change : track.FindProgramsBehindJump(*previous, *bar))
-                stated.push_back({barStart, track.GetPart().GetIndex(), index, change});
-            for (const auto& event : MakeControlsBehindJump(track, *previous, *bar)) {
-                contents.added.push_back(event);
-                stated.push_back({barStart, track.GetPart().GetIndex(), index, event.get()});
-            }
+    ForEachJump(order, [&](const CMidiSystem& left, const CMidiSystem& entered, TimedEvent timed) {
+        const auto state = [&](const CMidiTrackEvent* event) {
+            timed.event = event;
+            stated.push_back(timed);
+        };
+        const CMidiMetaKeySignature *former = findKey(left.GetEndTime()), *key = findKey(entered.GetStartTime() + 1);
+        if (former != nullptr && key != nullptr && key->GetKey() != former->GetKey() &&
+            key->GetAbsoluteTime() < entered.GetStartTime())
+            state(key);
+        for (const CMidiProgramChange* change : track.FindProgramsBehindJump(left, entered))
+            state(change);
+        for (const auto& event : MakeControlsBehindJump(track, left, entered)) {
+            contents.added.push_back(event);
+            state(event.get());
         }
-        barStart += bar->GetDuration();
-        previous = bar;
-    }
+    });
     contents.events.insert(contents.events.begin(), stated.begin(), stated.end());
+}
+
+/// Whoever goes back to a bar plays it in its tempo.
+void StateTemposBehindJumps(TrackContents& conductor, const CMidi& midi, const PlayOrder& order)
+{
+    std::vector<TimedEvent>& events = conductor.events;
+    ForEachJump(order, [&](const CMidiSystem& left, const CMidiSystem& entered, TimedEvent timed) {
+        timed.event = midi.FindTempoBehindJump(left, entered);
+        if (timed.event != nullptr)
+            events.insert(events.begin(), timed);
+    });
+    std::stable_sort(events.begin(), events.end(), [](const TimedEvent& a, const TimedEvent& b) {
+        return std::pair(a.time, a.playIndex) < std::pair(b.time, b.playIndex);
+    });
 }
 
 /// Takes the metres that are played for those that are written.
@@ -291,6 +317,7 @@ std::vector<TrackContents> CollectTracks(const CMidi& midi, ValueMode mode)
                 }
             }
             if (track->IsSpecial() && part->GetIndex() == 0 && order != nullptr) {
+                StateTemposBehindJumps(tracks.back(), midi, *order);
                 StatePlayedMetres(tracks.back(), *order, midi.GetDivision());
                 DropOverruledTempos(tracks.back());
             }

@@ -1,6 +1,7 @@
 #include "MIDI/Playback/MidiPlaybackFeeder.h"
 
 #include "MIDI/Events/MidiChannelEvents.h"
+#include "MIDI/Events/MidiMetaEvents.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/JumpControls.h"
 #include "MIDI/Midi.h"
@@ -148,7 +149,7 @@ std::vector<uint32_t> CMidiPlaybackFeeder::CollectStateAt(int32_t time)
     for (StartAt(0); !iterator->IsAtEnd() && iterator->GetCurrentTime() <= time; iterator->Next()) {
         const MidiEventRef reference = iterator->GetReference();
         if (reference.IsJump()) {
-            for (const CMidiProgramChange* change : FindProgramsBehindJump())
+            for (const CMidiTrackEvent* change : FindSettingsBehindJump())
                 messages.push_back(change->GetMessage(1));
             const std::vector<uint32_t> controls = FindControlsBehindJump();
             messages.insert(messages.end(), controls.begin(), controls.end());
@@ -215,7 +216,7 @@ void CMidiPlaybackFeeder::QueueNext()
         const int part = reference.measure->GetTrack().GetPart().GetIndex();
         HoldOverJump(reference.measure->GetSystem(), time);
         EndNotes(time, [&](const SoundingNote& note) { return note.part == part && note.heldAs == nullptr; });
-        for (CMidiProgramChange* change : FindProgramsBehindJump())
+        for (CMidiTrackEvent* change : FindSettingsBehindJump())
             QueueEvent({nullptr, change, 1}, time);
         for (const uint32_t message : FindControlsBehindJump())
             Queue(time, message);
@@ -226,12 +227,14 @@ void CMidiPlaybackFeeder::QueueNext()
     iterator->Next();
 }
 
-/// Of all tracks of the part in which the walk has come to a jump.
-std::vector<CMidiProgramChange*> CMidiPlaybackFeeder::FindProgramsBehindJump() const
+/// The tempo, and the programs of all tracks of the part in which the walk has come to a jump.
+std::vector<CMidiTrackEvent*> CMidiPlaybackFeeder::FindSettingsBehindJump() const
 {
     const CMidiSystem& left = *iterator->GetCurrent()->GetPrecedingSystem();
     const CMidiSystem& entered = iterator->GetReference().measure->GetSystem();
-    std::vector<CMidiProgramChange*> changes;
+    std::vector<CMidiTrackEvent*> changes;
+    if (CMidiTempo* tempo = session.GetMidi().FindTempoBehindJump(left, entered))
+        changes.push_back(tempo);
     for (const auto& track : entered.GetPart().GetTracks()) {
         const std::vector<CMidiProgramChange*> ofTrack = track->FindProgramsBehindJump(left, entered);
         changes.insert(changes.end(), ofTrack.begin(), ofTrack.end());

@@ -12,7 +12,7 @@ namespace vx {
 
 class CMidiNote;
 class CMidiPlaybackSession;
-class CMidiProgramChange;
+class CMidiTrackEvent;
 
 /// Walks the model of a session ahead of the clock, and puts its events into the play buffer. When the sequencer has
 /// sent one, it tells the views and the output manager. The session owns it.
@@ -65,7 +65,7 @@ private:
         const CMidiNote* GetNote() const; ///< the struck one or heldAs; null when it has been deleted
     };
 
-    std::vector<CMidiProgramChange*> FindProgramsBehindJump() const;
+    std::vector<CMidiTrackEvent*> FindSettingsBehindJump() const;
     std::vector<uint32_t> FindControlsBehindJump() const; ///< as messages
     bool IsPlayed(const MidiEventRef& reference) const;
     bool IsHeldOver(const CMidiNote& note) const;
