@@ -35,6 +35,8 @@ TEST_F(LongRestTest, TakesInTheEmptyBarsUpToTheNextSign)
     };
     EXPECT_EQ(CountBarsForRest(Bar(0), 4), 3);
     EXPECT_EQ(CountBarsForRest(Bar(8), 9), 0);
+    EXPECT_EQ(PutLongRest(edit, Bar(4), 9), 0);
+    EXPECT_EQ(counts(), "000000000000") << "The bars behind the mark are there already.";
     CheckEach({
         {"up to a rehearsal mark", [&] { PutLongRest(edit, Bar(0), 9); }, [&] { EXPECT_EQ(counts(), "50000000"); }},
         {"up to notes", [&] { PutLongRest(edit, Bar(5), 4); }, [&] { EXPECT_EQ(counts(), "000004000"); }},

@@ -117,13 +117,16 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
 {
     if (CSystem* next = bar.GetNextSystem(); IsShort(bar) && next != nullptr && HasOnlyRests(*next))
         return PutLongRest(transaction, *next, count); // Players count from the first whole bar.
+    const int taken = CountBarsForRest(bar, count);
+    const CSystem* next = bar.GetNextSystem();
+    if (taken == 0 && bar.GetMultiRestCount() == 0 && next != nullptr && !HasNotes(*next))
+        return 0; // A sign stops it at once. The empty bars behind that are counted already.
     const EditLevel level(transaction, undo::InsertMultiRest);
     CPart& part = bar.GetPart();
     part.Paginate(false);
     const PageTexts texts(transaction, part); // They may hang on bars that go.
     LayoutRenewal signs(part);                // A slur may have to pass over the end of another line.
-    const int taken = CountBarsForRest(bar, count);
-    // It ends where a sign or notes stop it. At the end of the music, or with no empty bars behind it, the music grows.
+    // It ends where a sign or notes stop it. At the end of the music, or right before notes, the music grows.
     const bool isStopped = taken != 0 && bar.GetManager().GetSystem(bar.GetIndex() + taken + 1) != nullptr;
     const KeptPitches pitches(bar); // A tie may have led out of it.
     bar.SetMultiRestWithUndo(transaction, isStopped ? std::max(bar.GetMultiRestCount(), 1) + taken : count);
