@@ -179,6 +179,29 @@ TEST_F(TempoHandover, AnATempoIsNoneWithoutTheTempoThatItLeadsBackTo)
     }
 }
 
+TEST_F(TempoHandover, AnATempoIsKeptForTheRitBeforeIt)
+{
+    AddChunk<CTempoSymbolChunk>(Measure(0, 4), FirstNote, CTempoSymbolChunk::ATempo);
+    const auto returns = [&] {
+        std::string bars;
+        for (const CMeasure* measure : Staff(0).GetMeasures())
+            bars += measure->FindChunkByTag(tags::TempoSymbol) != nullptr ? std::to_string(measure->GetIndex()) : "";
+        return bars;
+    };
+    const auto checkBehind = [&](const char* rit) {
+        SCOPED_TRACE(rit);
+        CheckEach({{"its bar", [&] { DeleteBars(4, 4); }, [&] { EXPECT_EQ(returns(), "4"); }},
+                   {"the rit., too", [&] { DeleteBars(2, 4); }, [&] { EXPECT_EQ(returns(), ""); }}});
+    };
+    CheckEach({{"nothing leads away", [&] { DeleteBars(4, 4); }, [&] { EXPECT_EQ(returns(), ""); }}});
+    CLongChunkData::CreateWithUndo(edit, tags::Accelerando, CAccelerandoChunkData::Ritenuto, {&Measure(0, 2), 0},
+                                   {&Measure(0, 3), 0});
+    checkBehind("a line");
+    history.Undo();
+    AddWords(2, FirstNote, "rit.");
+    checkBehind("a text");
+}
+
 /// As the steps of a recording, or of a "rit." whose word stands elsewhere.
 TEST_F(TempoHandover, WhatNobodyReadsKeepsTheTempoOfTheMusicBehindIt)
 {

@@ -178,23 +178,63 @@ CMeasure* FindHeir(const CMeasure& measure, const CSystem& bar)
     return same->IsVisible() ? same : bar.GetFirstVisibleMeasure();
 }
 
-void HandOver(CEditTransaction& transaction, const CSystem& from, const CSystem& to)
+/// A "rit." or the like, as a line or as a text.
+bool LeadsToAnotherTempo(const CMeasureChunk& sign)
+{
+    if (sign.tag != tags::Text)
+        return sign.tag == StartMarkerTag(tags::Accelerando);
+    const TextData& text = static_cast<const CTextChunk&>(sign).GetTextData();
+    return IsTextForAll(text, false) && !BeginsPassage(text, false) && !LeadsBackOrEnds(text);
+}
+
+/// Whether the music has left its tempo before these bars, and waits for the "a tempo" that stands in them.
+bool AwaitsReturn(const std::vector<CSystem*>& going)
+{
+    for (const CSystem* bar = going.front()->GetPrevSystem(); bar != nullptr; bar = bar->GetPrevSystem()) {
+        const CMeasureChunk* last = nullptr;
+        for (const auto& measure : bar->GetMeasures()) {
+            for (const auto& sign : measure->GetChunks()) {
+                if ((SetsTempo(*sign) || IsMereReturn(*sign) || LeadsToAnotherTempo(*sign)) &&
+                    (last == nullptr || sign->GetPosition() > last->GetPosition()))
+                    last = sign.get();
+            }
+        }
+        if (last != nullptr || BeginsMovement(*bar))
+            return last != nullptr && LeadsToAnotherTempo(*last);
+    }
+    return false;
+}
+
+Signs ListReturns(const CMeasure& measure)
+{
+    Signs returns;
+    for (const auto& sign : measure.GetChunks()) {
+        if (IsMereReturn(*sign))
+            returns.push_back(sign.get());
+    }
+    return returns;
+}
+
+void HandOver(CEditTransaction& transaction, const CSystem& from, const CSystem& to, bool awaitsReturn)
 {
     for (const auto& measure : from.GetMeasures()) {
         const std::vector<Signs> tempos = ListTempos(*measure);
         Signs tempo = tempos.empty() ? Signs() : tempos.back();
         CMeasure* heir = FindHeir(*measure, to);
+        if (tempo.empty() && awaitsReturn && heir != nullptr && ListReturns(*heir).empty()) {
+            if (const Signs returns = ListReturns(*measure); !returns.empty())
+                tempo = {returns.back()};
+        }
         if (heir != nullptr)
             tempo.erase(std::remove_if(tempo.begin(), tempo.end(),
                                        [&](const CMeasureChunk* sign) { return HasOwnHeading(*heir, *sign); }),
                         tempo.end());
         if (tempo.empty() || heir == nullptr)
             continue;
-        Signs returns;
-        for (const auto& sign : heir->GetChunks()) {
-            if (IsMereReturn(*sign) && StandsAtStart(*sign))
-                returns.push_back(sign.get());
-        }
+        Signs returns = ListReturns(*heir);
+        returns.erase(
+            std::remove_if(returns.begin(), returns.end(), [](const auto* sign) { return !StandsAtStart(*sign); }),
+            returns.end());
         MoveToStart(transaction, tempo, *heir);
         for (CMeasureChunk* sign : returns) // They would say the same again.
             sign->DeleteWithUndo(transaction);
@@ -345,6 +385,7 @@ void ChangeDefaultTempo(CEditTransaction& transaction, CScore& score, const Defa
 void HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& going)
 {
     const CSystem* heir = nullptr;
+    const bool awaitsReturn = !going.empty() && AwaitsReturn(going);
     for (auto bar = going.rbegin(); bar != going.rend(); ++bar) { // The last tempo holds.
         const CSystem* next = (*bar)->GetNextSystem();
         if (next == nullptr || BeginsMovement(*next))
@@ -352,7 +393,7 @@ void HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& g
         else if (bar == going.rbegin() || next != *std::prev(bar))
             heir = next;
         if (heir != nullptr && !BeginsWithTempo(*heir))
-            HandOver(transaction, **bar, *heir);
+            HandOver(transaction, **bar, *heir, awaitsReturn);
         if (heir != nullptr)
             HandOverLetter(transaction, **bar, *heir);
     }
