@@ -579,6 +579,57 @@ TEST_F(MergeTest, ACopiedSectionIsRepeatedAndNoSignIsLost)
     });
 }
 
+TEST_F(MergeTest, MusicThatIsMergedBehindTheEndFollowsTheLastSection)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    SetKind(3, Barline::StartRepeat);
+    SetKind(5, Barline::EndRepeat);
+    CopyBars(4, 5, {0});
+    CheckEach({{"the section", [&] { PasteBars(6, false); }, [&] { EXPECT_EQ(PlayedBars(), "123456567878"); }}});
+    CopyBars(0, 0, {0});
+    CheckEach({{"one bar", [&] { PasteBars(6, false); }, [&] { EXPECT_EQ(PlayedBars(), "123456567"); }}});
+}
+
+TEST_F(MergeTest, ANumberForTheTempoComesWithMusicForAnEmptyScore)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:62 | 1:64");
+    AddChunk<CTempoMarkChunk>(Measure(0, 1), 0);
+    CopyBars(0, 2, {0});
+    const auto paste = [&] { clipboard.PasteMeasures(Measure(1, 0), edit, false); };
+    const auto countMarks = [&] { return Measure(1, 1).FindChunkByTag(tags::TempoMark) == nullptr ? 0 : 1; };
+    CheckEach({{"beside other music", paste, [&] { EXPECT_EQ(countMarks(), 0); }}});
+    for (int bar = 0; bar < 3; ++bar)
+        Measure(0, bar).ClearWithUndo(edit, false);
+    CheckEach({{"alone", paste, [&] { EXPECT_EQ(countMarks(), 1); }}});
+}
+
+TEST_F(MergeTest, EachSingerKeepsALineOfWords)
+{
+    WriteShortScore(edit, Manager(), 0, "4:60 4:62 2:64 | 1:60 | 2:72 2:74 | 1:72");
+    const auto sing = [&](int bar, const std::vector<const char*>& words) {
+        const std::vector<CVerticalEventChunk*> events = Measure(0, bar).CollectVerticalEvents();
+        for (size_t i = 0; i < words.size(); ++i)
+            events[i]->SetLyricTextWithUndo(edit, 0, words[i], ' ');
+    };
+    const auto list = [&](int verse) {
+        std::string words;
+        for (const int bar : {0, 1}) {
+            for (const CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                words += event->GetLyric(verse).text.ToStdString() + ",";
+        }
+        return words;
+    };
+    sing(0, {"up", "and", "down"});
+    sing(2, {"hey", "ho"});
+    sing(3, {"hum"});
+    CopyBars(2, 3, {0});
+    CheckEach({{"other words", [&] { clipboard.PasteMeasures(Measure(0, 0), edit, false); },
+                [&] {
+                    EXPECT_EQ(list(0), "up,and,down,,");
+                    EXPECT_EQ(list(1), "hey,,ho,hum,");
+                }}});
+}
+
 TEST_F(MergeTest, HalfASectionIsCopiedWithoutItsRepeats)
 {
     WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");

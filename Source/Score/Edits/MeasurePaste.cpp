@@ -42,12 +42,55 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <set>
 #include <unordered_set>
 
 namespace vx {
 
 namespace {
+
+/// The words of each verse in a bar, by the times at which they are sung.
+std::vector<std::map<int32_t, CString>> ListWords(const CMeasure& measure)
+{
+    std::vector<std::map<int32_t, CString>> verses;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        verses.resize(std::max(verses.size(), event->GetLyrics().size()));
+        for (size_t verse = 0; verse < event->GetLyrics().size(); ++verse) {
+            if (!event->GetLyrics()[verse].IsEmpty())
+                verses[verse][event->GetTime()] = event->GetLyrics()[verse].text;
+        }
+    }
+    return verses;
+}
+
+/// Returns the first verse from which on a copied staff has room for its words in all bars. Those of two singers would
+/// not be told apart in one line, even where each sings them to notes of his own.
+int FindFreeVerse(const CStaff& copied, const CStaff& target, int barsBetween)
+{
+    const auto hasRoomFrom = [&](size_t first) {
+        for (const CMeasure* from : copied.GetMeasures()) {
+            const CMeasure* to = target.GetMeasure(from->GetIndex() + barsBetween);
+            if (to == nullptr)
+                continue;
+            const auto sung = ListWords(*to), words = ListWords(*from);
+            for (size_t verse = 0; verse < words.size() && first + verse < sung.size(); ++verse) {
+                const auto& there = sung[first + verse];
+                const auto isThere = [&](const auto& word) {
+                    const auto same = there.find(word.first);
+                    return same != there.end() && same->second == word.second;
+                };
+                if (!there.empty() && !std::all_of(words[verse].begin(), words[verse].end(), isThere))
+                    return false;
+            }
+        }
+        return true;
+    };
+    int first = 0;
+    while (!hasRoomFrom(static_cast<size_t>(first)))
+        ++first;
+    return first;
+}
 
 class EventPaster
 {
@@ -101,9 +144,16 @@ private:
     /// Other words that are sung there already stay above the new ones.
     void PasteLyrics(const CVerticalEventChunk& source, CVerticalEventChunk& event)
     {
+        if (source.GetLyrics().empty())
+            return;
+        const CMeasure& copied = *source.GetMeasure();
+        const auto [known, isFirst] = context.freeVerses.emplace(&copied.GetStaff(), 0);
+        if (isFirst && context.options.barPaste && !context.options.replaceContent)
+            known->second =
+                FindFreeVerse(copied.GetStaff(), measure.GetStaff(), measure.GetIndex() - copied.GetIndex());
         for (int verse = 0; verse < static_cast<int>(source.GetLyrics().size()); ++verse) {
             const LyricSyllable& syllable = source.GetLyrics()[verse];
-            int free = verse;
+            int free = known->second + verse;
             while (!event.GetLyric(free).IsEmpty() && event.GetLyric(free).text != syllable.text)
                 ++free;
             if (!syllable.IsEmpty())
@@ -617,7 +667,7 @@ static std::unordered_set<int32_t> SettleSharedSigns(CEditTransaction& transacti
     if (changesMark) // It has its place among the signs there.
         ownMark->ChangeWithUndo(transaction, mark->GetBeatUnit(), mark->GetBeatDots(), mark->GetBeatsPerMinute());
     for (const auto& sign : copy.GetChunks()) {
-        if (IsTempoFigure(*sign) && (!replaces || !bringsWords || changesMark))
+        if (IsTempoFigure(*sign) && !context.fillsEmptyScore && (!replaces || !bringsWords || changesMark))
             staysOut.insert(sign->GetId());
     }
     if (replaces)

@@ -333,6 +333,7 @@ public:
 
     void Run(int firstIndex)
     {
+        isMergedBehindEnd = !options.insertBars && firstIndex > 0 && firstIndex >= target.GetSystemCount();
         for (int i = 0; i < source.GetSystemCount() && !options.structureCopy; ++i) {
             if (CSystem* bar = target.GetSystem(firstIndex + i))
                 context.pitches.Remember(*bar);
@@ -827,13 +828,13 @@ private:
     }
 
     /// A copy that is repeated itself, and comes before the sign that closes another section, does not go into that
-    /// one.
+    /// one. No music does that was to come behind the end.
     void EndSectionBefore(CBarlineChunk& start, CBarlineChunk& end)
     {
         const CSystem& first = *source.GetFirstSystem();
         const bool isRepeated = first.GetStartBarline()->OpensRepeat() || IsRepeatedFrom(first);
-        if (options.insertBars && options.beforeBarline && start.GetPrecedingBar() != nullptr && isRepeated &&
-            end.GetStartingEndings() == 0)
+        const bool isBeforeSign = options.insertBars && options.beforeBarline && start.GetPrecedingBar() != nullptr;
+        if (((isBeforeSign && isRepeated) || isMergedBehindEnd) && end.GetStartingEndings() == 0)
             BarlineSigns::MoveEndOfSection(transaction, end, start);
     }
 
@@ -900,6 +901,7 @@ private:
     CSystemManager& target;
     PasteContext& context;
     const PasteOptions& options;
+    bool isMergedBehindEnd = false; ///< There are no bars with which the copy could be merged.
     const int32_t usualStaffSpace = FindUsualSpaceBesideCopy(); ///< as large as that of the score it comes from
     std::unordered_map<const CStaff*, StaffPlayer> players;     ///< of the staves that the target had before
     std::map<int, const CStaff*> namesakes;          ///< in the target, by the places of the staves in the copied score

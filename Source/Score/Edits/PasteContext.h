@@ -94,6 +94,11 @@ public:
     /// All staves that show in those bars were copied. Then what is replaced goes from all staves too.
     bool copiesWholeBars = false;
 
+    std::unordered_map<const CStaff*, int> freeVerses; ///< where the words of each copied staff begin
+
+    /// The score has no notes yet whose tempo could change.
+    bool fillsEmptyScore = false;
+
     /// Whether the copied music begins where a piece does. Otherwise it is a part of one, which ends once.
     bool beginsPiece = true;
 

@@ -654,6 +654,12 @@ static void SpacePastedBars(CEditTransaction& transaction, const CPart& part, in
     signs.FollowNotes(transaction, part);
 }
 
+static bool IsWithoutNotes(const CPart& part)
+{
+    const auto& bars = part.GetSystemManager().GetSystems();
+    return std::none_of(bars.begin(), bars.end(), [](const auto& bar) { return HasNotes(*bar); });
+}
+
 void ScoreClipboard::PasteStaves(
     CMeasure& clicked, BarsOfPaste reach, CEditTransaction& transaction, bool replace,
     const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff)
@@ -673,6 +679,7 @@ void ScoreClipboard::PasteStaves(
     }
     context.startTimes = startTimes;
     context.staffOrigins = staffOrigins;
+    context.fillsEmptyScore = IsWithoutNotes(clicked.GetStaff().GetPart());
     BorrowedTables tables(transaction, *GetPart()->GetScore(), clicked.GetStaff().GetPart(), context);
     const CSystemManager& bars = clicked.GetSystemManager();
     const int first = clicked.GetIndex();
@@ -804,6 +811,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     if (bringsTitle)
         context.titlesOfPieces = titlesOfPieces;
     context.beginsPiece = beginsPiece;
+    context.fillsEmptyScore = IsWithoutNotes(target);
     context.usualStaffSpace = usualStaffSpace;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), target, context);
     tables.MergeInstruments();
