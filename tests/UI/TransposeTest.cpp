@@ -554,6 +554,23 @@ TEST_F(TransposeTest, OneChoiceOfAPartHoldsForEveryKindOfChange)
     EXPECT_TRUE(Pitches() == before && Note(0).GetMidiKey() == upper + 2) << "only the upper staff was chosen";
 }
 
+TEST_F(TransposeTest, AnOssiaMovesWithItsStaff)
+{
+    CStaff& ossia = *Bars().InsertStaffWithUndo(Edit(), CStaff::OssiaBelow, 1);
+    WriteShortScore(Edit(), Bars(), ossia.GetIndex(), "1:r | 1:60");
+    ShowScore();
+    const auto keyOf = [&](int staff) { return Event(staff, 1, 0).CollectNotes().front()->GetMidiKey(); };
+    const int wanted[] = {keyOf(0) + 2, 62, keyOf(2)};
+    replies = {[](QWidget& window) {
+                   Find<QAbstractButton>(window, "radioButtonChangePitch").click();
+                   Find<QSpinBox>(window, "spinBoxNSteps").setValue(2);
+                   Find<QComboBox>(window, "comboBoxPart").setCurrentIndex(1);
+               },
+               Press(QDialogButtonBox::Ok)};
+    Run(commands::Transpose);
+    EXPECT_TRUE(keyOf(0) == wanted[0] && keyOf(1) == wanted[1] && keyOf(2) == wanted[2]);
+}
+
 TEST_F(TransposeTest, ABarInTwoHalvesMovesAsAWhole)
 {
     Bars().GetSystem(2)->GetStartBarline()->SetBarNumber(2); // behind a repeat in the middle of it

@@ -308,11 +308,18 @@ std::vector<CMeasure*> CTransposeDlg::CollectMeasures() const
            through->GetNextSystem()->GetBarNumber() == through->GetBarNumber()) // the other half of it, behind a repeat
         through = through->GetNextSystem();
     const int last = through != nullptr ? through->GetIndex() : manager.GetSystemCount() - 1;
-    const int onlyStaff = form->comboBoxPart->currentIndex() - 1;
+    const CStaff* part = manager.GetStaff(form->comboBoxPart->currentIndex() - 1); // null for all of them
+    const bool isOneVoice = form->comboBoxPartVoice->currentIndex() != 0;
+    std::vector<CStaff*> staves; // What a player may play instead, and his cues, go along with his part.
+    if (part != nullptr && options.changeKind != TransposeOptions::Clef && !isOneVoice)
+        staves = part->CollectWithOssias();
+    const auto isChosen = [&](const CStaff& staff) {
+        return part == nullptr || &staff == part || std::find(staves.begin(), staves.end(), &staff) != staves.end();
+    };
     std::vector<CMeasure*> chosen;
     for (int bar = from != nullptr ? from->GetIndex() : 0; bar <= last; ++bar) {
         for (const auto& measure : manager.GetSystem(bar)->GetMeasures())
-            if (onlyStaff < 0 || measure->GetStaffIndex() == onlyStaff)
+            if (isChosen(measure->GetStaff()))
                 chosen.push_back(measure.get());
     }
     return chosen;
