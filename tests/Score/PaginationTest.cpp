@@ -1331,14 +1331,17 @@ TEST_F(PaginationTest, NoLineIsAloneOnTheLastPageWhenChosenLinesGetAnotherSize)
     }
 }
 
-TEST_F(PaginationTest, ATablatureInAPartIsLargerThanTheOtherStaves)
+TEST_F(PaginationTest, ATablatureInAPartIsLargerThanTheOtherStavesAndACueIsSmaller)
 {
     constexpr int32_t StaffSpaceOfPart = 457;
     BuildPart(2, 2);
     Measure(1, 0).GetStartClef()->ChangeKindWithUndo(building, CClefChunk::Tablature);
+    CMeasure& cue = *Staff(0).GetOrCreateOssia(building, CStaff::OssiaBelow, 0, Staff(0))->GetMeasure(1);
+    cue.SetParam(CMeasure::LineSpacing, StaffSpace * 3 / 4);
     Part().SetStaffLineSpacing(building, StaffSpaceOfPart);
     EXPECT_EQ(Measure(0, 1).GetParam(CMeasure::LineSpacing), StaffSpaceOfPart);
-    EXPECT_GT(Measure(1, 1).GetParam(CMeasure::LineSpacing), StaffSpaceOfPart);
+    EXPECT_NEAR(cue.GetParam(CMeasure::LineSpacing), StaffSpaceOfPart * 3 / 4, 1);
+    EXPECT_GT(Measure(2, 1).GetParam(CMeasure::LineSpacing), StaffSpaceOfPart);
 }
 
 TEST_F(PaginationTest, AChoirEntersAtTheBeginningOfALine)

@@ -333,10 +333,19 @@ void CPart::SetStaffLineSpacing(CEditTransaction& transaction, int32_t staffSpac
     SignsBesideNotes signs(*this);
     pages.TakeTextsOut();
     for (const auto& bar : systemManager->GetSystems()) {
-        for (const auto& measure : bar->GetMeasures())
+        int32_t former = 1; // of the staves beside which an ossia or a cue is small
+        for (const auto& measure : bar->GetMeasures()) {
+            if (!measure->GetStaff().IsOssia())
+                former = std::max(former, measure->GetParam(CMeasure::LineSpacing));
+        }
+        for (const auto& measure : bar->GetMeasures()) {
+            const CStaff& staff = measure->GetStaff();
+            const int32_t own = std::min(measure->GetParam(CMeasure::LineSpacing), former);
             measure->SetParamWithUndo(transaction, CMeasure::LineSpacing,
-                                      measure->GetStaff().IsTablature() ? staffSpace * TablaturePercent / 100
-                                                                        : staffSpace);
+                                      staff.IsOssia()       ? staffSpace * own / former
+                                      : staff.IsTablature() ? staffSpace * TablaturePercent / 100
+                                                            : staffSpace);
+        }
     }
     Paginate(false);
     signs.PutBack(transaction, *this);
