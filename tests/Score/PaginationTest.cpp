@@ -1389,6 +1389,19 @@ TEST_F(PaginationTest, ChordSymbolsAndPedalsOfNewMusicStandSideBySide)
     }
 }
 
+TEST_F(PaginationTest, AChordSymbolAboveAnotherStaysThere)
+{
+    BuildPart(1, 2);
+    AddNote(Measure(0, 0), 4000, duration::Whole, 4, building);
+    CGuitarChunkData chord;
+    chord.SetChordName(1, 0, "m7", "", "");
+    const CMeasureChunk& usual = CGuitarChordChunk::Insert(building, Measure(0, 0), 4001, chord);
+    CGuitarChordChunk& other = CGuitarChordChunk::Insert(building, Measure(0, 0), 4002, chord);
+    other.SetPitch(other.GetPitch() + HeightAt(8) - HeightAt(0));
+    LayOutNewMusic(building, Part());
+    EXPECT_NEAR(other.GetLinearX(), usual.GetLinearX(), StaffSpace / 2);
+}
+
 TEST_F(PaginationTest, TheNumberOfAFirstFretHasRoomBesideItsDiagram)
 {
     BuildPart(1, 4);

@@ -23,6 +23,7 @@
 #include "Score/Layout/Fingerings.h"
 #include "Score/Layout/SignsBesideNotes.h"
 #include "Score/Layout/StaffObstacles.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -586,7 +587,8 @@ private:
     double placeForNextNote = 0;
 };
 
-/// Several symbols over one note stand side by side, as far as the next note lets them.
+/// Several symbols over one note stand side by side, as far as the next note lets them. One that stands above another
+/// is an alternative to it, and stays there.
 void SeparateChordSymbols(CEditTransaction& transaction, const CMeasure& measure)
 {
     std::vector<CGuitarChordChunk*> symbols;
@@ -594,18 +596,30 @@ void SeparateChordSymbols(CEditTransaction& transaction, const CMeasure& measure
         if (chunk->tag == tags::GuitarChord)
             symbols.push_back(static_cast<CGuitarChordChunk*>(chunk.get()));
     }
-    const CMeasureChunk* noteBefore = nullptr;
-    int32_t end = 0;
+    struct Placed
+    {
+        const CMeasureChunk* note; ///< Null before the first one.
+        Extent extent;
+        int32_t end;
+    };
+    std::vector<Placed> placed;
     for (CGuitarChordChunk* symbol : symbols) {
         const auto half = static_cast<int32_t>(BarNeeds::RoomOfChordSymbol(*symbol) / 2);
         const CMeasureChunk* note = measure.FindPrevChunkByTag(symbol, tags::VerticalEvent);
-        if (note != nullptr && note == std::exchange(noteBefore, note) && symbol->GetLinearX() - half < end) {
+        const auto extent = StaffSign(*symbol).GetExtent();
+        const auto isBeside = [&](const Placed& other) {
+            const int32_t shared =
+                std::min(extent.top, other.extent.top) - std::max(extent.bottom, other.extent.bottom);
+            return other.note == note && 2 * shared > extent.top - extent.bottom;
+        };
+        const auto before = std::find_if(placed.rbegin(), placed.rend(), isBeside);
+        if (note != nullptr && before != placed.rend() && symbol->GetLinearX() - half < before->end) {
             const CMeasureChunk* next = measure.FindNextChunkByTag(symbol, tags::VerticalEvent);
             const int32_t last = next != nullptr ? next->GetPosition() - 1 : MeasureWidth;
-            const int32_t wanted = std::min(measure.PositionOfX(end + half), last);
+            const int32_t wanted = std::min(measure.PositionOfX(before->end + half), last);
             symbol->SetPositionWithUndo(transaction, std::max(wanted, symbol->GetPosition()));
         }
-        end = symbol->GetLinearX() + half;
+        placed.push_back({note, extent, symbol->GetLinearX() + half});
     }
 }
 
