@@ -169,6 +169,16 @@ TEST_F(WriteBack, NotesPastedIntoAFullBarStandUnderThoseOfTheOtherStaff)
         EXPECT_EQ(Event(1, 0, i).GetPosition(), Event(0, 0, i).GetPosition()) << i;
 }
 
+TEST_F(WriteBack, AMovedNoteStandsOnNoOtherOneInANarrowBar)
+{
+    Compose({"4:60 4:62 4:64 4:65"});
+    Bar(0).SetWidth(3000);
+    Place(Note(65), 3 * Quarter - Quarter / 2, Quarter);
+    const std::vector<CVerticalEventChunk*> events = Measure(0, 0).CollectVerticalEvents();
+    for (size_t i = 1; i < events.size(); ++i)
+        EXPECT_GT(events[i]->GetLinearX(), events[i - 1]->GetLinearX() + CMeasure::DefaultLineSpacing) << i;
+}
+
 TEST_F(WriteBack, GraceNotesGoWhereTheirChordGoes)
 {
     const struct

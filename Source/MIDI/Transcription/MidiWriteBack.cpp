@@ -20,6 +20,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
@@ -583,10 +584,15 @@ void ConvertMidiMeasuresToScore(const std::vector<CMidiMeasure*>& measures, CEdi
     NotationLinks links;
     KeptPitches pitches; // Accidentals that come and go also reach notes of the other staves.
     std::deque<MeasureRewriter> rewriters;
+    std::vector<CSystem*> rewritten;
     for (CMidiMeasure* measure : work) {
         rewriters.emplace_back(transaction, *measure, links);
-        if (rewriters.back().HasWork())
-            pitches.Remember(measure->GetScoreMeasure()->GetSystem());
+        if (rewriters.back().HasWork()) {
+            CSystem& bar = measure->GetScoreMeasure()->GetSystem();
+            pitches.Remember(bar);
+            if (std::find(rewritten.begin(), rewritten.end(), &bar) == rewritten.end())
+                rewritten.push_back(&bar);
+        }
     }
     for (MeasureRewriter& rewriter : rewriters)
         rewriter.Rewrite();
@@ -609,6 +615,7 @@ void ConvertMidiMeasuresToScore(const std::vector<CMidiMeasure*>& measures, CEdi
     FinishNotes(transaction, links);
     DropTiedAccidentals(transaction, links);
     pitches.WriteAccidentals(transaction);
+    SpaceCoveredBars(transaction, rewritten);
 
     for (MeasureRewriter& rewriter : rewriters)
         rewriter.DropFreeNotes();

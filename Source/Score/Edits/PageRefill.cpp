@@ -707,6 +707,14 @@ void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLi
     pitches.WriteAccidentals(transaction);
 }
 
+void SpaceCoveredBars(CEditTransaction& transaction, const std::vector<CSystem*>& bars)
+{
+    for (CSystem* bar : bars) {
+        if (HasCoveredNote(*bar, [](const CVerticalEventChunk&) { return true; }))
+            SpaceEditedBar(transaction, *bar, false);
+    }
+}
+
 void SpaceEditedWords(CEditTransaction& transaction, CSystem& bar)
 {
     SpaceEditedBar(transaction, bar, false);

@@ -103,6 +103,8 @@ void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarline
 /// when they no longer fit, so do the lines that follow. Elsewhere it does what RespaceForNewNotes does. It may
 /// paginate.
 void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine = true);
+/// The same for bars that were not edited in the score itself, if their notes stand on one another now.
+void SpaceCoveredBars(CEditTransaction& transaction, const std::vector<CSystem*>& bars);
 /// The same when its words have changed. On a scan the bars of their line share its room when the words would touch.
 void SpaceEditedWords(CEditTransaction& transaction, CSystem& bar);
 
