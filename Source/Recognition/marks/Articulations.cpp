@@ -13,7 +13,6 @@ namespace vx {
 namespace {
 
 // In spaces
-constexpr int MarkReach = 6;                                 // from the staff, or from a note outside it
 constexpr int TenutoReach = 3;                               // from the note
 constexpr int PortatoReach = 5;                              // likewise, over its dash and its dot
 constexpr double NarrowestFermata = 2;                       // the curls of a "Ped." that a slur crosses are smaller
@@ -113,9 +112,13 @@ public:
     {
         return FirstInMiddleColumn([&](const Run& run) { return AccentFrom(run); });
     }
+    /// Below a staff the P of "Ped." holds one.
     Found DetectArch(int opening) const
     {
-        return FirstInMiddleColumn([&](const Run& run) { return FermataFrom(run, opening); });
+        return FirstInMiddleColumn([&](const Run& run) {
+            const Found arch = FermataFrom(run, opening);
+            return opening > 0 ? arch : UnlessLetter(arch);
+        });
     }
     /// The V of an up bow, or of a strong accent, which may stand on its head.
     Found DetectChevron(int opening) const
@@ -682,9 +685,9 @@ private:
 class NoteSurroundings
 {
 public:
-    NoteSurroundings(const StaveParams& staff, const CRect& note)
+    NoteSurroundings(const StaveParams& staff, const CRect& note, int spaces = MarkReach)
         : staff(staff), note(note), top(std::min(note.top, staff.LinesAt(note.Center().x).Top())),
-          bottom(std::max(note.bottom, staff.LinesAt(note.Center().x).Bottom())), reach(MarkReach * staff.Space())
+          bottom(std::max(note.bottom, staff.LinesAt(note.Center().x).Bottom())), reach(spaces * staff.Space())
     {}
 
     MarkSearch AboveStaff() const { return {staff, note, {top - reach, top}}; }
@@ -713,9 +716,9 @@ std::uint32_t Store(std::uint32_t mark, const Found& found, MarkRects& rects)
 
 } // namespace
 
-std::uint32_t FindFermatas(const StaveParams& staff, const CRect& note, MarkRects& rects)
+std::uint32_t FindFermatas(const StaveParams& staff, const CRect& note, MarkRects& rects, int reach)
 {
-    const NoteSurroundings around(staff, note);
+    const NoteSurroundings around(staff, note, reach);
     return Store(NoteMark::FermataAbove, around.AboveStaff().DetectArch(+1), rects) |
            Store(NoteMark::FermataBelow, around.BelowStaff().DetectArch(-1), rects);
 }

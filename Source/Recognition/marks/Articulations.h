@@ -6,9 +6,11 @@
 
 namespace vx {
 
+constexpr int MarkReach = 6; // spaces from the staff, or from a note outside it
+
 // Each searches above and below a note, which is the box of its stem and heads. It returns the NoteMark bits of what it
 // has found, and sets the rectangles of those.
-std::uint32_t FindFermatas(const StaveParams& staff, const CRect& note, MarkRects& rects);
+std::uint32_t FindFermatas(const StaveParams& staff, const CRect& note, MarkRects& rects, int reach = MarkReach);
 std::uint32_t FindBowingMarks(const StaveParams& staff, const CRect& note, MarkRects& rects);
 std::uint32_t FindAccents(const StaveParams& staff, const CRect& note, MarkRects& rects);
 std::uint32_t FindStrongAccents(const StaveParams& staff, const CRect& note, MarkRects& rects);

@@ -11,6 +11,8 @@ namespace vx {
 
 namespace {
 
+constexpr int ReachOverDynamics = 9; // spaces
+
 /// A beam over a speck has its shape, too, and so have a tie beside a head, and letters below the staff, as in "Ped.".
 bool IsOtherSign(const CLocMgrSet& page, std::uint32_t mark, CRect fermata, int space)
 {
@@ -68,8 +70,8 @@ void FindLateFermatas(CLocMgrSet& page)
             for (int x = bar.first + half; x < bar.end - half; x += half) {
                 const StaffSegment lines = staff->context.LinesAt(x);
                 MarkRects rects;
-                const std::uint32_t marks =
-                    FindFermatas(staff->context, {x - half, lines.Top(), x + half, lines.Bottom()}, rects);
+                const std::uint32_t marks = FindFermatas(
+                    staff->context, {x - half, lines.Top(), x + half, lines.Bottom()}, rects, ReachOverDynamics);
                 for (const std::uint32_t mark : {NoteMark::FermataAbove, NoteMark::FermataBelow})
                     if (const CRect fermata = rects[MarkIndex(mark)];
                         marks & mark && page.NearestStaff(fermata) == staff.get() && !IsTaken(page, fermata) &&

@@ -367,6 +367,23 @@ TEST_F(RecognizedMusic, WholeNotesBelongToTheVoicesOfTheirNeighboursAndKeepBothF
     EXPECT_GT(last.GetVoiceChunk(1)->GetFermata(), 0);
 }
 
+TEST_F(RecognizedMusic, AFermataMayStandAboveADynamicAndIsNoLetterOfAPedal)
+{
+    const std::pair<const char*, std::vector<int>> pages[] = {{"fermata-above-dynamic", {2}},
+                                                              {"pedals-below-staff", {}}};
+    for (const auto& [name, bars] : pages) {
+        const CRecogItem page{std::string(TEST_DATA "/recognition/") + name + ".tif"};
+        const RecognizedScore result({{{"", {page}}}});
+        std::vector<int> held;
+        for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                for (const CDurationChunk* chunk : event->CollectVoices())
+                    if (chunk->GetFermata() != 0)
+                        held.push_back(measure->GetIndex());
+        EXPECT_EQ(held, bars) << name;
+    }
+}
+
 TEST_F(RecognizedMusic, ATieMayRunIntoTheAccidentalOfAnotherNote)
 {
     const std::pair<const char*, int> pages[] = {{"ties-into-sharps", 4}, {"ties-hidden-by-accidentals", 15}};
