@@ -17,6 +17,12 @@ namespace {
 constexpr int32_t FirstNote = MeasureWidth / 16; // where other staves usually begin
 constexpr int32_t Room = MeasureWidth - FirstNote;
 
+int32_t LengthOfBeat(const CMeasure& measure)
+{
+    const CTimeSignatureChunk* metre = measure.GetSystem().GetTimeSignature().get();
+    return WholeNote / (metre == nullptr ? 4 : metre->GetSignature().denominator);
+}
+
 } // namespace
 
 int32_t GetPlayedLength(const CMeasure& measure)
@@ -39,8 +45,7 @@ double TimeOverRest(const CMeasure& measure, int32_t position)
 
 int32_t NearestBeatOverRest(const CMeasure& measure, int32_t position)
 {
-    const CTimeSignatureChunk* metre = measure.GetSystem().GetTimeSignature().get();
-    const int32_t beat = WholeNote / (metre == nullptr ? 4 : metre->GetSignature().denominator);
+    const int32_t beat = LengthOfBeat(measure);
     return std::min(static_cast<int32_t>(std::lround(TimeOverRest(measure, position) / beat)) * beat,
                     GetPlayedLength(measure));
 }
@@ -48,6 +53,15 @@ int32_t NearestBeatOverRest(const CMeasure& measure, int32_t position)
 int32_t PositionOverRest(const CMeasure& measure, double time)
 {
     return FirstNote + static_cast<int32_t>(time / GetPlayedLength(measure) * Room);
+}
+
+int32_t KeepOnBeatOverRest(const CMeasure& measure, int32_t position, int32_t time)
+{
+    constexpr double Reach = 0.45; // of a beat, to both sides
+    const double way = Reach * LengthOfBeat(measure);
+    const int32_t first = time <= 0 ? INT32_MIN : PositionOverRest(measure, time - way);
+    const int32_t last = time >= GetPlayedLength(measure) ? INT32_MAX : PositionOverRest(measure, time + way);
+    return std::clamp(position, first, last);
 }
 
 int32_t AlignWithOtherPlayers(const CMeasure& measure, int32_t position)

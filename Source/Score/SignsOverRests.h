@@ -15,6 +15,8 @@ bool StandsOverRest(const CMeasure& measure, int32_t position);
 double TimeOverRest(const CMeasure& measure, int32_t position);
 int32_t NearestBeatOverRest(const CMeasure& measure, int32_t position);
 int32_t PositionOverRest(const CMeasure& measure, double time);
+/// The position nearest to this one from which a sign counts from that beat.
+int32_t KeepOnBeatOverRest(const CMeasure& measure, int32_t position, int32_t time);
 
 /// Whoever puts a sign over a rest, right above a note of another player, means that note. Returns the position from
 /// which it counts so, and any other position as it is.

@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/BreathChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
@@ -21,6 +22,7 @@
 #include "Score/Layout/EventOutline.h"
 #include "Score/Layout/Fingerings.h"
 #include "Score/LayoutFixture.h"
+#include "Score/SignsOverRests.h"
 #include "Score/WithFonts.h"
 
 namespace vx {
@@ -66,6 +68,20 @@ TEST_F(BarSpacerTest, SharesTheFreeWidthByTimeAndLinesUpTheStaves)
                     for (int i = 0; i < 4; ++i)
                         EXPECT_NEAR(lower[i], 2 * head + i * beat, 3) << i;
                 }}});
+}
+
+TEST_F(BarSpacerTest, ASignOverARestKeepsItsBeatWhenTheRestMoves)
+{
+    constexpr int32_t Quarter = DurationLength(duration::Quarter, 0);
+    AddNotes(0, 0, {duration::Half, duration::Half});
+    InsertRest(building, InsertVerticalEvent(building, Measure(1, 0), MeasureWidth / 3), 0, duration::Whole);
+    std::vector<const CMeasureChunk*> names;
+    for (const int quarters : {0, 1, 2, 3}) // It nearly counts from the next one.
+        names.push_back(&CGuitarChordChunk::Insert(building, Measure(1, 0),
+                                                   PositionOverRest(Measure(1, 0), (quarters + 0.49) * Quarter), {}));
+    SpaceNaturally(building, Bar(0));
+    for (int i = 0; i < 4; ++i)
+        EXPECT_EQ(names[i]->GetTime(), i * Quarter);
 }
 
 TEST_F(BarSpacerTest, ANarrowBarTakesTheRoomForItsNotesFromThatBesideItsBarlines)

@@ -17,6 +17,7 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/SignsOverRests.h"
 #include "Score/Staff.h"
 #include "Score/StaffNames.h"
 #include "Score/System.h"
@@ -132,6 +133,30 @@ void AlignChordSymbols(CEditTransaction& transaction, CSystemManager& manager)
         symbol->SetPitchWithUndo(transaction, symbol->GetPitch() + height);
 }
 
+/// A sign over a whole rest is printed right above the note of another player with which it begins. It stays there, or
+/// moves towards the place of that beat until it counts from it.
+void TimeSignsOverRests(CEditTransaction& transaction, const CSystemManager& manager)
+{
+    constexpr RecordTag SignsWithTime[] = {tags::GuitarChord, tags::Dynamic, tags::TempoMark, tags::TempoSymbol};
+    std::vector<std::pair<CMeasureChunk*, int32_t>> moved;
+    for (const auto& staff : manager.GetStaves()) {
+        for (const CMeasure* measure : staff->GetMeasures()) {
+            for (const auto& sign : measure->GetChunks()) {
+                const int32_t position = sign->GetPosition();
+                if (std::count(std::begin(SignsWithTime), std::end(SignsWithTime), sign->tag) == 0 ||
+                    sign->IsHidden() || !StandsOverRest(*measure, position))
+                    continue;
+                const int32_t beat = NearestBeatOverRest(*measure, AlignWithOtherPlayers(*measure, position));
+                const int32_t place = KeepOnBeatOverRest(*measure, position, beat);
+                if (place != position)
+                    moved.emplace_back(sign.get(), place);
+            }
+        }
+    }
+    for (const auto& [sign, place] : moved)
+        sign->SetPositionWithUndo(transaction, place);
+}
+
 /// The first tempo may be printed over the middle of its bar. It holds for the notes before it, too.
 void BeginInPrintedTempo(CEditTransaction& transaction, CSystem& firstBar)
 {
@@ -198,6 +223,7 @@ void CScore::FinishRecognition(CProgressInterface& progress)
         CSystemManager& manager = part->GetSystemManager();
         part->ShareGrandStaffDynamics(transaction);
         manager.UpdateTiming();
+        TimeSignsOverRests(transaction, manager);
         part->Relayout();
         MoveFingersOffMarks(manager);
         part->UnifyLineLayouts(transaction);

@@ -82,6 +82,7 @@ struct Follower
     int32_t position;
     size_t nextMove;
     PlaceAtHead place;
+    std::optional<int32_t> beat; ///< from which it counts, over a whole rest
 };
 
 /// How far behind the start of a head a sign counts from the next one, which may be in the next bar.
@@ -496,6 +497,13 @@ private:
         return found == placesAtHeads.end() ? PlaceAtHead() : found->second;
     }
 
+    static std::optional<int32_t> FindBeatOverRest(const CMeasure& measure, const CMeasureChunk& sign)
+    {
+        const bool hasBeat = sign.CountsWithNotes() && !sign.IsHidden() && !sign.IsLongChunk() &&
+                             StandsOverRest(measure, sign.GetPosition());
+        return hasBeat ? std::optional(NearestBeatOverRest(measure, sign.GetPosition())) : std::nullopt;
+    }
+
     void Apply(CEditTransaction& transaction, CMeasure& measure)
     {
         std::vector<Move> moves; // of the elements that keep their order
@@ -505,7 +513,8 @@ private:
             if (chunk->tag == tags::VerticalEvent || (chunk->tag == tags::Clef && position > 0))
                 moves.push_back({chunk.get(), position, position});
             else if (chunk->tag != tags::Clef && !StaysWhereItIs(*chunk))
-                followers.push_back({chunk.get(), position, moves.size(), FindPlaceAtHead(*chunk)});
+                followers.push_back(
+                    {chunk.get(), position, moves.size(), FindPlaceAtHead(*chunk), FindBeatOverRest(measure, *chunk)});
         }
         const bool hasNotes = std::any_of(moves.begin(), moves.end(), [&](const Move& move) {
             return AsEvent(*move.chunk) != nullptr || visitorsBehindClefs.count(move.chunk) > 0;
@@ -526,9 +535,11 @@ private:
             const bool endsHairpin = tag == EndMarkerTag(tags::Hairpin) || tag == EndMarkerTag(tags::Crescendo);
             const bool isOfHairpin =
                 endsHairpin || tag == StartMarkerTag(tags::Hairpin) || tag == StartMarkerTag(tags::Crescendo);
-            const int32_t position = endsHairpin && follower.position >= MeasureWidth - 1
-                                         ? follower.position
-                                         : Interpolate(moves, follower, HeadAsPositions(measure));
+            int32_t position = endsHairpin && follower.position >= MeasureWidth - 1
+                                   ? follower.position
+                                   : Interpolate(moves, follower, HeadAsPositions(measure));
+            if (follower.beat)
+                position = KeepOnBeatOverRest(measure, position, *follower.beat);
             if (wentWithItsNote ? isOfHairpin : position != follower.position)
                 follower.chunk->SetPositionWithUndo(transaction, position);
         }

@@ -384,6 +384,20 @@ TEST_F(RecognizedMusic, AFermataMayStandAboveADynamicAndIsNoLetterOfAPedal)
     }
 }
 
+TEST_F(RecognizedMusic, AChordNameOverARestBeginsWithTheNoteOfAnotherSingerRightBelow)
+{
+    const CRecogItem page{TEST_DATA "/recognition/chords-over-resting-singer.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::string beats;
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks())
+            if (chunk->tag == tags::GuitarChord)
+                beats += std::to_string(chunk->GetTime() / DurationLength(duration::Quarter, 0));
+        beats += ' ';
+    }
+    EXPECT_EQ(beats, "0 023 012 0 023 02 0 ");
+}
+
 TEST_F(RecognizedMusic, ATieMayRunIntoTheAccidentalOfAnotherNote)
 {
     const std::pair<const char*, int> pages[] = {{"ties-into-sharps", 4}, {"ties-hidden-by-accidentals", 15}};
