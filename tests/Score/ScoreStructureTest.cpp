@@ -2410,6 +2410,29 @@ TEST_F(ScoreStructure, TheHeadOfALaterPartKeepsItsOrderAndItsSidesAlsoOnSmallPap
     check();
 }
 
+TEST_F(ScoreStructure, ATextThatWasDraggedOverTheStaffAboveItsOwnTearsTheseNotApart)
+{
+    constexpr int BarCount = 40;
+    std::string music = "1:72";
+    for (int bar = 1; bar < BarCount; ++bar)
+        music += " | 1:72";
+    for (const char* title : {"Hornpipe", "Air"})
+        AddSource(title, BarCount, {{"Violin 1", music.c_str()}, {"Violin 2", music.c_str()}});
+    CStaff& lower = *sources[1]->GetScore().GetParts()[0]->GetSystemManager().GetStaff(1);
+    CTextChunk& text = *CTextChunk::Insert(sources[1]->GetTransaction(), *lower.GetMeasures().back(), 0);
+    text.SetTextData(TextData("Answer:", 0));
+    text.SetPitch(HeightAt(16) - HeightFromOwnStaff + HeightFromStaffAbove);
+    Read();
+    Select(Layout::Documents, {0, 1});
+    layout.MergeSelected();
+    std::vector<int32_t> distances;
+    for (const auto& part : Build().GetPart().GetScore()->GetParts()) {
+        const SystemLine& line = *part->CollectLines().back();
+        distances.push_back(line.GetStaffLineY(*line.LastStaff()) - line.GetStaffLineY(*line.FirstStaff()));
+    }
+    EXPECT_NEAR(distances.at(0), distances.at(1), UnitsPerMillimetre);
+}
+
 TEST_F(ScoreStructure, TitlesOfMergedDocumentsStandOnThePaperAndAboveAnOssia)
 {
     for (const char* title : {"Hornpipe", "Air", "Gigue"}) {

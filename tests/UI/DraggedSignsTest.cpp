@@ -133,6 +133,30 @@ TEST_F(DraggedSigns, ASignOverABarlineBelongsToTheBarThatItsMiddleStandsOver)
     }
 }
 
+TEST_F(DraggedSigns, ATextBelongsToTheOtherStaffWhenItIsDraggedBeyondThat)
+{
+    CTextChunk& inserted = *CTextChunk::Insert(Edit(), Measure(1, 1), PositionOf({1, 1, 1}));
+    inserted.SetTextDataWithUndo(Edit(), TextData("Answer:", 0));
+    inserted.SetPitchWithUndo(Edit(), HeightAt(-6));
+    ShowScore();
+    Run(NudgeTool);
+    const auto isText = [](const PaintItem& item) { return item.GetChunk().tag == tags::Text; };
+    CheckRows({{"over both staves",
+                [&] {
+                    DragHandle(1, 1, isText, {0, 1, 1, 16});
+                },
+                [&] {
+                    const CMeasureChunk* text = Measure(0, 1).FindChunkByTag(tags::Text);
+                    ASSERT_NE(text, nullptr);
+                    EXPECT_NEAR(text->GetPitch(), HeightAt(16), HeightOfStep);
+                }},
+               {"between them",
+                [&] {
+                    DragHandle(1, 1, isText, {0, 1, 1, -3});
+                },
+                [&] { EXPECT_EQ(Measure(0, 1).FindChunkByTag(tags::Text), nullptr); }}});
+}
+
 TEST_F(DraggedSigns, WordsMakeWayForTheOpenEndOfAHairpin)
 {
     CLongChunkData::CreateWithUndo(Edit(), tags::Hairpin, CHairpinChunkData::Crescendo,

@@ -1397,9 +1397,10 @@ void CloseUpHeads(CEditTransaction& transaction, CPart& part,
             int32_t bottom = lowest;
             for (size_t lower = 0; lower < i; ++lower) {
                 const CRect& other = texts[lower].box;
+                const bool arePlain = !IsHeadingOfPiece(*texts[i].text) && !IsHeadingOfPiece(*texts[lower].text);
                 if (isTitle(texts[i]) || (isAbove(texts[i]) && !isAbove(texts[lower])) ||
                     (box.left < other.right + Gap && other.left < box.right + Gap))
-                    bottom = std::min(bottom, other.top);
+                    bottom = std::min(bottom, other.top - (arePlain ? Gap : 0)); // A line to fill in lies low.
             }
             const int32_t drop = bottom - box.bottom - (isAbove(texts[i]) ? Gap : 0);
             top = std::min(top, box.top);

@@ -3,6 +3,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/JumpWords.h"
 #include "Score/Layout/ETextStyleMgr.h"
+#include "Score/Layout/NoteExtents.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -41,6 +42,20 @@ bool CTextChunk::DeleteWithUndo(CEditTransaction& transaction)
     if (jump != nullptr && FindWordsOf(*jump).size() == 1)
         jump->DeleteWithUndo(transaction);
     return CMeasureSimplePosChunk::DeleteWithUndo(transaction);
+}
+
+void CTextChunk::SettleOnStaff(CEditTransaction& transaction)
+{
+    const int32_t from = GetPitch() & HeightFlags;
+    const bool isAbove = from == HeightFromStaffAbove, isBelow = from == HeightFromStaffBelow;
+    CMeasure* other = isAbove   ? GetMeasure()->GetPrevShownStaffMeasure()
+                      : isBelow ? GetMeasure()->GetNextShownStaffMeasure()
+                                : nullptr;
+    const int32_t height = GetPitch() - from + HeightFromOwnStaff;
+    if (other == nullptr || (isAbove ? height <= ExtentOfLines(*other).top : height >= ExtentOfLines(*other).bottom))
+        return;
+    ChangeMeasure(transaction, *other);
+    SetPitchWithUndo(transaction, height);
 }
 
 void CScore::ChangeTextStylesWithUndo(CEditTransaction& transaction, const CETextStyleMgr& styles,

@@ -277,14 +277,26 @@ int64_t HeightOfTopLine(const StaffLine& staffLine)
     return HeightFromOwnStaff + int64_t{staffLine.GetTopPosition()} * HeightOfStep;
 }
 
+/// A text that was dragged with Shift may count its height from the staff above or below its own.
+static const StaffLine& FindStaffOfHeight(const StaffLine& staffLine, int32_t height)
+{
+    const auto& staffLines = staffLine.GetSystemLine().GetStaffLines();
+    const auto own = static_cast<size_t>(staffLine.GetSystemLine().IndexOfStaffLine(staffLine));
+    const int32_t from = height & HeightFlags;
+    const size_t index = from == HeightFromStaffAbove ? own - 1 : from == HeightFromStaffBelow ? own + 1 : own;
+    return index < staffLines.size() ? *staffLines[index] : staffLine;
+}
+
 CRect FindBoxOfText(const StaffLine& staffLine, size_t column, const CTextChunk& text)
 {
     const SystemLine& line = staffLine.GetSystemLine();
     int32_t left = line.GetPage().GetFormat().leftMargin + line.GetLeftIndent() + text.GetLinearX();
     for (size_t before = 0; before < column; ++before)
         left += line.GetColumns()[before].bar->GetWidth();
-    const int64_t above = text.GetPitch() - HeightOfTopLine(staffLine);
-    const auto top = int32_t(line.GetStaffLineY(staffLine) - above * staffLine.GetStaffSpace() / HeightOfStep / 2);
+    const StaffLine& from = FindStaffOfHeight(staffLine, text.GetPitch());
+    const int32_t height = (text.GetPitch() & ~HeightFlags) | HeightFromOwnStaff;
+    const int64_t above = height - HeightOfTopLine(from);
+    const auto top = int32_t(line.GetStaffLineY(from) - above * from.GetStaffSpace() / HeightOfStep / 2);
     const CTextDataDrawer drawer(text.GetTextData(), text.GetMeasure()->GetScore().textStyles,
                                  CTextDataDrawer::InLayoutUnits);
     return {CPoint(left, top), CSize(drawer.GetMaxLineWidth(), drawer.GetHeight())};

@@ -1253,8 +1253,10 @@ void CScoreStructure4::PutPageTexts(CScore& score, const CScrStrucDoc& record, C
             continue;
         const ScorePage& page = *score.GetParts()[i]->FirstPage();
         const bool hasItsStyles = model->GetScore() == record.model;
-        if (hasItsStyles)
+        if (hasItsStyles) {
+            score.GetParts()[i]->titleOffset = copy->second.GetPart().titleOffset; // It has made way for them.
             ReturnToTitle(transaction, page, copy->second.besideTitle);
+        }
         copy->second.texts->PutFoot(transaction, page, hasItsStyles ? nullptr : &model->GetScore()->textStyles);
     }
 }

@@ -1,6 +1,7 @@
 #include "UI/ScoreView/HandleDrag.h"
 
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Drawing/PrintedHeights.h"
@@ -170,8 +171,11 @@ void HandleDrag::Finish()
     if (staffLine == nullptr || !hasMoved)
         return;
     pitchesBefore.WriteAccidentals(context.GetTransaction());
-    for (CMeasure* measure : staffLine->GetMeasures())
+    for (CMeasure* measure : staffLine->GetMeasures()) {
         measure->UpdateVoices(context.GetTransaction());
+        if (auto* text = dynamic_cast<CTextChunk*>(measure->FindChunkById(handleKey.chunkId)))
+            text->SettleOnStaff(context.GetTransaction());
+    }
     if (signsOfBars)
         signsOfBars->PutBack(context.GetTransaction(), context.GetActivePart());
     signsOfBars.reset();

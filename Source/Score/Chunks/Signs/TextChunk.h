@@ -16,7 +16,7 @@ public:
     virtual void SetTextData(const TextData& newText) { text = newText; }
 
     /// Far above the music, as titles do. Such a text belongs to the page, not to the bar that holds it.
-    bool StandsInHeader() const { return GetPitch() >= HeightAt(24); }
+    bool StandsInHeader() const { return IsOwnHeight(GetPitch()) && GetPitch() >= HeightAt(24); }
 
     /// While the user types into it, the editor shows the text and the element does not.
     void SetBeingEdited(bool on) { editing = on; }
@@ -28,6 +28,8 @@ public:
     void SetTextDataWithUndo(CEditTransaction& transaction, const TextData& newText);
     void SetStyleWithUndo(CEditTransaction& transaction, int32_t styleIndex);
     bool DeleteWithUndo(CEditTransaction& transaction) override;
+    /// When it was dragged beyond the lines of the neighbouring staff, it belongs to that from now on.
+    void SettleOnStaff(CEditTransaction& transaction);
 
     // On the page: Drawing/MarkDrawing.cpp
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
