@@ -1083,6 +1083,19 @@ TEST_F(PagesOfPaper, KeepSubtitleAndCopyrightInTheMiddleWhenTheScoreGetsLarger)
     EXPECT_LE(FindHead(page).front().box.bottom, composerTop); // The name stands beside its end.
 }
 
+TEST_F(PagesOfPaper, TakeNoSubtitleForThatOfANewPieceBehindARepeat)
+{
+    const int32_t style = BuildSong("Greensleeves");
+    for (int bar = 1; bar < 8; ++bar)
+        Bar(bar).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    const std::string lines = Paginate();
+    AddToFirstPage(building, Part(), {{TextData("English Folk Song", style), FirstPageText::UnderTitle}});
+    EXPECT_EQ(Paginate(), lines);
+    const std::vector<PlacedText> head = FindHead(*Part().FirstPage());
+    ASSERT_EQ(head.size(), 1U);
+    EXPECT_NEAR(head.front().box.left + head.front().box.right, Part().FirstPage()->GetSize().cx, StaffSpace);
+}
+
 TEST_F(PagesOfPaper, KeepTheTitlesOfLaterPiecesInPlaceWhenTheirBarsGetOtherWidths)
 {
     constexpr int FirstBar = 8;

@@ -1,6 +1,8 @@
 #include "Score/Edits/PageTexts.h"
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
@@ -67,14 +69,25 @@ void MoveBackInHeight(CEditTransaction& transaction, const PlacedText& placed, c
         placed.text->SetPitchWithUndo(transaction, HeightAtY(staffLine, top));
 }
 
-/// Returns the measure of a line, and the position in it, that lie so far from the left edge of the page.
+/// Whether a title may hang on this bar. Behind the end of a repeat it would begin another piece, and a new line.
+bool ContinuesPiece(const CSystem& bar)
+{
+    const CBarlineChunk& barline = *bar.GetStartBarline();
+    return barline.GetKind() <= CBarlineChunk::Single && barline.GetJumps().empty();
+}
+
+/// Returns the measure of a line, and the position in it, that lie so far from the left edge of the page. That may be
+/// beyond the end of the measure.
 MeasurePosition FindPlace(const StaffLine& staffLine, int32_t x)
 {
     const SystemLine& line = staffLine.GetSystemLine();
+    const auto& columns = line.GetColumns();
     x -= line.GetPage().GetFormat().leftMargin + line.GetLeftIndent();
     size_t column = 0;
-    for (; column + 1 < line.GetColumns().size() && x >= line.GetColumns()[column].bar->GetWidth(); ++column)
-        x -= line.GetColumns()[column].bar->GetWidth();
+    for (; column + 1 < columns.size() && x >= columns[column].bar->GetWidth() &&
+           ContinuesPiece(*columns[column + 1].bar);
+         ++column)
+        x -= columns[column].bar->GetWidth();
     CMeasure& measure = *staffLine.GetMeasures()[column];
     return {&measure, measure.PositionOfX(x)};
 }
