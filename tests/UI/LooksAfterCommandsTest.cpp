@@ -258,11 +258,19 @@ protected:
         return "bars from " + std::to_string(first) + " pasted before " + std::to_string(to);
     }
 
+    std::string ShowDiagrams()
+    {
+        const bool shows = Below(3) != 0;
+        Run(shows ? commands::ChordNameAndFrets : commands::ChordNameOnly);
+        return shows ? "diagrams" : "only names of chords";
+    }
+
     std::string RunAnyCommand()
     {
         const std::function<std::string()> commands[] = {[&] { return ChangePaper(); },  [&] { return ChangeFormat(); },
                                                          [&] { return EnlargeTexts(); }, [&] { return DeleteBars(); },
-                                                         [&] { return RemoveLine(); },   [&] { return InsertCopy(); }};
+                                                         [&] { return RemoveLine(); },   [&] { return InsertCopy(); },
+                                                         [&] { return ShowDiagrams(); }};
         return commands[Below(int(std::size(commands)))]();
     }
 
@@ -293,6 +301,33 @@ TEST_F(LooksAfterCommandsTest, LeaveAllWordsReadable)
         ShowScore();
         EXPECT_EQ(Differences(AsFile(stored), AsFile(Stored())), "") << chain;
     }
+}
+
+/// Diagrams reach far up, where the line above has room for them. Other bars stand there when lines end elsewhere.
+TEST_F(LooksAfterCommandsTest, DiagramsStayClearOfTheLineAboveWhenItGetsOtherBars)
+{
+    QByteArray xml = "<score-partwise><part-list><score-part id='P'><part-name>Voice</part-name></score-part>"
+                     "</part-list><part id='P'>";
+    for (int bar = 0; bar < 24; ++bar) {
+        xml += "<measure number='" + QByteArray::number(bar + 1) + "'>";
+        if (bar == 0)
+            xml += "<attributes><divisions>1</divisions><time><beats>4</beats><beat-type>4</beat-type></time>"
+                   "</attributes>";
+        if (bar % 3 == 1)
+            xml += "<harmony><root><root-step>C</root-step></root><kind>major</kind></harmony>";
+        for (int beat = 0; beat < 4; ++beat)
+            xml += QByteArray("<note><pitch><step>C</step><octave>") + (bar % 5 == 3 ? "6" : "5") +
+                   "</octave></pitch><duration>1</duration><type>quarter</type>" +
+                   (bar % 2 == 1 ? "<lyric><syllabic>single</syllabic><text>song</text></lyric>" : "") + "</note>";
+        xml += "</measure>";
+    }
+    Open(MakeFile("song.xml", xml + "</part></score-partwise>"));
+    Run(commands::ChordNameAndFrets);
+    ScoreFormat format;
+    format.barsPerLine = 3;
+    ApplyFormat(Context(), format);
+    ShowScore();
+    EXPECT_THAT(FindCoveredWords(Score()), testing::IsEmpty());
 }
 
 } // namespace

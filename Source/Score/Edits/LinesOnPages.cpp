@@ -1,6 +1,7 @@
 #include "Score/Edits/LinesOnPages.h"
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Layout/LineDistances.h"
 #include "Score/Layout/Movements.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
@@ -56,6 +57,16 @@ bool LinesOnPages::KeepOnPage(CEditTransaction& transaction, size_t page, size_t
     }
     narrow(100);
     return false;
+}
+
+void KeepStavesApart(CEditTransaction& transaction, CPart& part)
+{
+    part.Paginate(false);
+    if (part.pageSetup.FollowsScan())
+        return;
+    const LinesOnPages lines(part);
+    MoveApart(transaction, part);
+    lines.Keep(transaction);
 }
 
 /// The gaps between lines are as wide as a full page has made them, and do not count.

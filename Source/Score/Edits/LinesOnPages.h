@@ -30,6 +30,10 @@ private:
     std::vector<size_t> lineCounts; ///< of the pages
 };
 
+/// Moves staves and lines apart where what stands between them would meet, except on a scan. Each page keeps its lines
+/// if it can. It paginates.
+void KeepStavesApart(CEditTransaction& transaction, CPart& part);
+
 /// A page break within a movement suits the bars before it. When so many of these go, or get no room on their page,
 /// that the break ends one that is less than half full, the music goes on there instead, unless it was as empty before.
 /// An edit that gives all music another size or other paper leaves no page less than two thirds full:

@@ -323,9 +323,10 @@ void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)
         for (CSystem* bar : ListBars())
             SpaceNaturally(transaction, *bar, true);
         renewal.RunForChosenLines(transaction);
-        if (!part.pageSetup.FollowsScan())
-            FillEmptyPages(transaction, part);
     }
+    KeepStavesApart(transaction, part);
+    if (areOurs && !part.pageSetup.FollowsScan())
+        FillEmptyPages(transaction, part);
     SaveLastPage(transaction, part);
 }
 

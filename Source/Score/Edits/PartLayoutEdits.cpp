@@ -99,8 +99,7 @@ void AlignCutLines(CEditTransaction& transaction, CPart& part)
     part.Paginate(false);
     for (const SystemLine* line : part.CollectLines()) {
         const SystemLine* former = line->PreviousLine();
-        if (former != nullptr && &former->GetPage() == &line->GetPage() &&
-            former->GetRightIndent() + line->GetLeftIndent() >= line->GetPage().GetContentWidth())
+        if (former != nullptr && line->StandsBeside(*former))
             line->FirstBar().SetParamWithUndo(transaction, CSystem::TopOffset,
                                               former->GetSpaceBeforeLine() - former->GetHeight());
     }
@@ -321,9 +320,6 @@ void CPart::SetSpacing(CEditTransaction& transaction, int32_t linePadding, int32
         }
     }
     ShareGapsOfPages(transaction, *this);
-    const LinesOnPages lines(*this);
-    MoveApart(transaction, *this);
-    lines.Keep(transaction);
     KeepSignsClear(transaction, *this);
 }
 

@@ -432,7 +432,7 @@ void KeepSignsClear(CEditTransaction& transaction, CPart& part)
 {
     if (part.pageSetup.FollowsScan())
         return;
-    part.Paginate(false);
+    KeepStavesApart(transaction, part);
     const LinesOnPages lines(part);
     for (const SystemLine* line : part.CollectLines()) {
         for (const auto& staffLine : line->GetStaffLines())

@@ -477,6 +477,29 @@ void KeepRoomForBoth(const std::vector<SystemLine*>& lines, size_t firstLine, si
     }
 }
 
+/// Lines overlap where what is high in one does not meet what is low in the next. That was found for the spaces that
+/// their staves need: where these have kept smaller ones, the lines overlap by so much less.
+void LimitOverlaps(const CPart& part, const LayoutValues& needed)
+{
+    std::map<std::pair<const CMeasure*, int>, int32_t> spaces;
+    for (const auto& row : needed.Of<MeasureParamSetting>().GetRows())
+        spaces[{row.object, row.which}] = row.value;
+    const SystemLine* upper = nullptr;
+    for (const SystemLine* line : part.CollectLines()) {
+        const SystemLine* above = std::exchange(upper, line);
+        CSystem& bar = line->FirstBar();
+        const int32_t offset = bar.GetParam(CSystem::TopOffset);
+        if (offset >= 0 || above == nullptr || line->StandsBeside(*above) || line->GetStaffLines().empty() ||
+            above->GetStaffLines().empty())
+            continue;
+        int32_t lacking = 0;
+        for (const auto& [measure, side] : {std::pair(&above->LastStaff()->FirstMeasure(), CMeasure::SpaceBelow),
+                                            {&line->FirstStaff()->FirstMeasure(), CMeasure::SpaceAbove}})
+            lacking += spaces[{measure, side}] - measure->GetParam(side);
+        bar.SetParam(CSystem::TopOffset, std::min(offset + std::max(lacking, 0), 0));
+    }
+}
+
 /// Two staves share the room between them: of what one lacks on its side, the other may have enough to spare. Then both
 /// stay where they are, under the pointer of the user who writes there. Otherwise they part by what is lacking. Returns
 /// whether that has changed anything.
@@ -665,6 +688,8 @@ void LayoutRenewal::Run(CEditTransaction& transaction)
     const std::vector<size_t> linesOfFreshPages = CountLinesOfPages(part);
     const bool isScanned = part.pageSetup.FollowsScan();
     KeepValues([&](const auto& table) { table.Keep(fresh, isScanned); });
+    LimitOverlaps(part, *fresh.needed);
+    part.Paginate(false);
     if (hasSameHeight)
         KeepLinesOnPages(fresh, linesOfFreshPages);
     Finish(transaction, fresh);
@@ -680,6 +705,8 @@ void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
                             [&] { GiveLastLinesCompany(transaction, part, sides, findPages); });
     const std::vector<size_t> linesOfFreshPages = CountLinesOfPages(part);
     KeepValues([&](const auto& table) { table.Keep(fresh); });
+    LimitOverlaps(part, *fresh.needed);
+    part.Paginate(false);
     KeepLinesOnPages(fresh, linesOfFreshPages);
     Finish(transaction, fresh);
 }
@@ -690,6 +717,8 @@ void LayoutRenewal::RunForChosenLines(CEditTransaction& transaction)
     before->besideNotes.FollowNotes(transaction, part);
     const FreshLayout fresh(part, FindSides(), before->atHeads, {});
     KeepValues([&](const auto& table) { table.Keep(fresh); });
+    LimitOverlaps(part, *fresh.needed);
+    part.Paginate(false);
     Finish(transaction, fresh);
 }
 

@@ -306,7 +306,8 @@ void MoveApart(CEditTransaction& transaction, CPart& part)
     for (size_t i = 1; i < lines.size(); ++i) {
         const SystemLine& upper = *lines[i - 1];
         const SystemLine& lower = *lines[i];
-        if (lower.IsFirstOnPage() || upper.GetStaffLines().empty() || lower.GetStaffLines().empty())
+        if (lower.IsFirstOnPage() || lower.StandsBeside(upper) || upper.GetStaffLines().empty() ||
+            lower.GetStaffLines().empty())
             continue;
         const StaffLine& above = *upper.GetStaffLines().back();
         const StaffLine& below = *lower.GetStaffLines().front();

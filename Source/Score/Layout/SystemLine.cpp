@@ -305,6 +305,11 @@ SystemLine* SystemLine::PreviousLine() const { return page->PreviousLine(this, t
 
 SystemLine* SystemLine::NextLine() const { return page->NextLine(this, true); }
 
+bool SystemLine::StandsBeside(const SystemLine& former) const
+{
+    return former.page == page && former.rightIndent + leftIndent >= page->GetContentWidth();
+}
+
 // Its bars
 
 std::vector<CSystem*> SystemLine::GetBars() const

@@ -98,6 +98,7 @@ public:
     bool IsFirstOfPart() const;
     SystemLine* PreviousLine() const; ///< across pages
     SystemLine* NextLine() const;
+    bool StandsBeside(const SystemLine& former) const; ///< They are the halves of a line that was cut.
 
     // Its bars. A line has at least one.
     const std::vector<SystemColumn>& GetColumns() const { return columns; }
