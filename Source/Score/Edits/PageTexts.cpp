@@ -1005,7 +1005,7 @@ static int32_t FindRoomOfTitleOnPaper(const SystemLine& line)
 
 /// Returns how far the text reaches above the room of its line: into that of the one before it on the page, or over the
 /// edge of the paper. In the margin it may stand.
-static int32_t FindReachIntoLineAbove(const PlacedText& placed, const SystemLine& line)
+static int32_t FindReachOut(const PlacedText& placed, const SystemLine& line)
 {
     return std::max((line.IsFirstOnPage() ? Unprinted : line.GetTop()) - placed.box.top, 0);
 }
@@ -1023,8 +1023,11 @@ TitlesOfLaterPieces::TitlesOfLaterPieces(const CPart& part)
     for (const SystemLine* line : part.CollectLines()) {
         for (const PlacedText& placed : FindHeadOfLaterPiece(*line))
             places[placed.text->GetId()] = {FindPlaceInWidth(placed.box, line->GetPage().GetFormat()),
-                                            placed.text->GetTextData(), FindReachIntoLineAbove(placed, *line) > 0,
-                                            FindReachOfMusicInto(placed, *line) > 0};
+                                            placed.text->GetTextData(),
+                                            FindReachOut(placed, *line) > 0,
+                                            FindReachOfMusicInto(placed, *line) > 0,
+                                            std::nullopt,
+                                            line->IsFirstOnPage()};
     }
 }
 
@@ -1159,7 +1162,9 @@ void TitlesOfLaterPieces::MakeRoom(CEditTransaction& transaction, CPart& part) c
         const std::vector<PlacedText> texts = FindHeadOfLaterPiece(*line);
         if (std::any_of(texts.begin(), texts.end(), [&](const PlacedText& placed) {
                 const Heading* former = Find(*placed.text);
-                return former != nullptr && !former->reachesLineAbove && FindReachIntoLineAbove(placed, *line) > 0;
+                const bool didReachOut =
+                    former != nullptr && former->reachesOut && former->wasFirstOnPage == line->IsFirstOnPage();
+                return former != nullptr && !didReachOut && FindReachOut(placed, *line) > 0;
             }))
             rooms.emplace_back(&line->FirstStaff()->FirstMeasure(),
                                line->IsFirstOnPage() ? FindRoomOfTitleOnPaper(*line) : FindRoomOfTitle(*line));

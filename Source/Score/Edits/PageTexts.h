@@ -85,9 +85,10 @@ private:
     {
         PlaceInWidth place;
         TextData words;
-        bool reachesLineAbove = false;
+        bool reachesOut = false;                      ///< see FindReachOut
         bool reachesMusic = false;                    ///< below it
         std::optional<int32_t> height = std::nullopt; ///< over its staff, for one that was written anew
+        bool wasFirstOnPage = false;
     };
     /// When its staff has gone, another one has got a copy. Returns null for any other text.
     const Heading* Find(const CTextChunk& text) const;
