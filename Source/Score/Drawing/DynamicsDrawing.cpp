@@ -12,6 +12,7 @@
 #include "Score/Drawing/MarkSymbols.h"
 #include "Score/Drawing/ReachOfWords.h"
 #include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/PaintItem.h"
@@ -323,6 +324,13 @@ bool HasWordsAt(ScoreDrawContext& context, const HitItem& item, int32_t x)
     }
     if (chunk.tag == tags::Expression)
         return covers(item.anchor, ScoreFont::Expressions, static_cast<const CExpressionChunk&>(chunk).GetName());
+    if (chunk.tag == PieceTag(tags::Accelerando)) {
+        const auto& piece = static_cast<const CLongChunk&>(chunk);
+        const CLongChunkData& line = piece.GetData();
+        return piece.IsFirstPiece() &&
+               covers(item.left, ScoreFont::Tempo,
+                      line.HasName() ? line.GetName() : ScoreFontSet::GetTempoChangeWord(line.GetKind()));
+    }
     const auto* crescendo =
         chunk.tag == PieceTag(tags::Crescendo) ? dynamic_cast<const CCrescendoChunk*>(&chunk) : nullptr;
     return crescendo != nullptr && crescendo->IsFirstPiece() &&

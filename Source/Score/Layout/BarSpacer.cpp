@@ -652,7 +652,7 @@ void KeepMarksOffBarline(CEditTransaction& transaction, const CMeasure& measure)
     for (const auto& chunk : measure.GetChunks()) {
         if (chunk->tag == tags::Dynamic)
             marks.emplace_back(chunk.get(), static_cast<const CSimpleMeasureChunk&>(*chunk).GetWidth());
-        else if (chunk->tag == StartMarkerTag(tags::Crescendo))
+        else if (chunk->tag == StartMarkerTag(tags::Crescendo) || chunk->tag == StartMarkerTag(tags::Accelerando))
             if (const CLongChunkData* word = static_cast<const CLongChunkEnd&>(*chunk).GetData())
                 marks.emplace_back(chunk.get(), StaffObstacles::WidthOfWord(*word));
     }

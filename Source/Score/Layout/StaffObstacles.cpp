@@ -52,7 +52,13 @@ void StaffObstacles::ForEachStretch(const CLongChunkData& spanner,
     if (spanner.tag == tags::Crescendo || spanner.tag == tags::Accelerando) {
         const CMeasure& measure = *spanner.GetStartMarker()->GetMeasure();
         const int32_t from = spanner.GetStartMarker()->GetPosition();
-        return function(measure, from, from + AsPositions(measure, WidthOfWord(spanner) * measure.GetRowLineSpacing()));
+        const int32_t width = WidthOfWord(spanner) * measure.GetRowLineSpacing();
+        const int32_t end = from + AsPositions(measure, width);
+        function(measure, from, end);
+        const CMeasure* next = measure.GetNextSystemMeasure();
+        if (end > MeasureWidth && next != nullptr && !next->GetSystem().OpensLine())
+            function(*next, 0, AsPositions(*next, width) * (end - MeasureWidth) / (end - from));
+        return;
     }
     const CMeasureChunk* start = spanner.GetStartMarker();
     const CMeasureChunk* end = spanner.GetEndMarker();

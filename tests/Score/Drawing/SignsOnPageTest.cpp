@@ -7,6 +7,7 @@
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
@@ -258,13 +259,19 @@ TEST_F(PageFixture, ABarlineIsInterruptedByWordsBetweenItsStaves)
     EXPECT_EQ(countGone(), 0) << "Over the staff there is no barline.";
     text.DeleteWithUndo(edit);
 
-    CLongChunkData& word = *CLongChunkData::CreateWithUndo(edit, tags::Crescendo, CRelativeDynamicChunkData::Crescendo,
-                                                           {&Measure(0, 0), NearEnd}, {&Measure(0, 1), NearEnd});
-    word.SetBasePitch(Between);
-    EXPECT_GT(countGone(), 5);
-    word.GetStartMarker()->SetPositionWithUndo(edit, MeasureWidth * 3 / 4);
-    word.SetName("dim.");
-    EXPECT_EQ(countGone(), 0) << "It ends before the barline.";
+    for (const auto& [tag, kind, longWord] :
+         {std::tuple(tags::Crescendo, int32_t{CRelativeDynamicChunkData::Crescendo}, ""),
+          std::tuple(tags::Accelerando, int32_t{CAccelerandoChunkData::Ritenuto}, "poco ritardando")}) {
+        CLongChunkData& word =
+            *CLongChunkData::CreateWithUndo(edit, tag, kind, {&Measure(0, 0), NearEnd}, {&Measure(0, 1), NearEnd});
+        word.SetBasePitch(Between);
+        word.SetName(longWord);
+        EXPECT_GT(countGone(), 5);
+        word.GetStartMarker()->SetPositionWithUndo(edit, MeasureWidth * 3 / 4);
+        word.SetName("dim.");
+        EXPECT_EQ(countGone(), 0) << "It ends before the barline.";
+        word.DeleteWithUndo(edit);
+    }
 }
 
 /// What changes with its style is the line.
