@@ -3,10 +3,13 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/PitchSpelling.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/System.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -99,10 +102,46 @@ inline constexpr Name CrescendoWords[] = {
     {CRelativeDynamicChunkData::Crescendo, "crescendo"},   {CRelativeDynamicChunkData::Diminuendo, "decrescendo"},
     {CRelativeDynamicChunkData::Crescendo, "cresc"},       {CRelativeDynamicChunkData::Diminuendo, "decresc"},
     {CRelativeDynamicChunkData::Diminuendo, "diminuendo"}, {CRelativeDynamicChunkData::Diminuendo, "dim"},
+    {CRelativeDynamicChunkData::Diminuendo, "dimin"},      {CRelativeDynamicChunkData::Diminuendo, "morendo"},
+    {CRelativeDynamicChunkData::Diminuendo, "smorzando"},  {CRelativeDynamicChunkData::Diminuendo, "smorz"},
+    {CRelativeDynamicChunkData::Diminuendo, "perdendosi"},
 };
 
-/// They last up to the next dynamic, or else so many bars more than their own.
+/// They only tell how much.
+inline bool IsAmountWord(std::string_view word)
+{
+    constexpr std::string_view Amounts[] = {"a", "e", "molto", "piu", "poco", "sempre", "un"};
+    return std::find(std::begin(Amounts), std::end(Amounts), word) != std::end(Amounts);
+}
+
+/// Words over a passage that gets faster or slower.
+inline constexpr Name TempoChangeWords[] = {
+    {CAccelerandoChunkData::Accelerando, "accel."},
+    {CAccelerandoChunkData::Decelerando, "decel."},
+    {CAccelerandoChunkData::Ritenuto, "rit."},
+};
+
+/// What other programs write there, without capitals and full stops.
+inline constexpr Name TempoChangeTerms[] = {
+    {CAccelerandoChunkData::Accelerando, "accel"},      {CAccelerandoChunkData::Accelerando, "accelerando"},
+    {CAccelerandoChunkData::Accelerando, "stringendo"}, {CAccelerandoChunkData::Accelerando, "string"},
+    {CAccelerandoChunkData::Decelerando, "decel"},      {CAccelerandoChunkData::Decelerando, "decelerando"},
+    {CAccelerandoChunkData::Ritenuto, "rit"},           {CAccelerandoChunkData::Ritenuto, "ritard"},
+    {CAccelerandoChunkData::Ritenuto, "ritardando"},    {CAccelerandoChunkData::Ritenuto, "riten"},
+    {CAccelerandoChunkData::Ritenuto, "ritenuto"},      {CAccelerandoChunkData::Ritenuto, "rall"},
+    {CAccelerandoChunkData::Ritenuto, "rallent"},       {CAccelerandoChunkData::Ritenuto, "rallentando"},
+    {CAccelerandoChunkData::Ritenuto, "allarg"},        {CAccelerandoChunkData::Ritenuto, "allargando"},
+    {CAccelerandoChunkData::Ritenuto, "slentando"},     {CAccelerandoChunkData::Ritenuto, "calando"},
+};
+
+/// All these words last up to the next dynamic or tempo, or else so many bars more than their own.
 constexpr int LongestWordInBars = 4;
+
+/// A "rit." in one of the last bars lasts until there.
+inline bool EndsPiece(const CSystem& bar)
+{
+    return bar.GetNextSystem() == nullptr || bar.GetEndBarline()->GetKind() == CBarlineChunk::Final;
+}
 
 inline constexpr Name JumpWords[] = {
     {CJumpChunk::DaCapoAlCoda, "D.C. al Coda"},

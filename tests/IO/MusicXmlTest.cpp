@@ -8,6 +8,7 @@
 #include "IO/MusicXmlComposer.h"
 #include "IO/Xml/VXXmlDocument.h"
 #include "IO/XmlFiles.h"
+#include "MIDI/Events/MidiMetaEvents.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrument.h"
@@ -2368,6 +2369,56 @@ TEST_F(MusicXml, ACrescendoIsHeardAlsoWhereTheFileCountsItsWordAmongTheDynamics)
         const std::vector<int> velocities = ListVelocities(0);
         EXPECT_TRUE(std::is_sorted(velocities.begin(), velocities.end())) << word;
         EXPECT_GT(velocities[2], velocities[0]) << word;
+    }
+}
+
+TEST_F(MusicXml, ARitardandoIsHeardUntilTheNextTempoOrTheEnd)
+{
+    const auto word = [](const char* text, const Text& more = "") { return Direction(Tag("words", text), more); };
+    const Text quarter = Note("C5", 1, "quarter"), half = Note("C5", 2, "half");
+    const Text rit = quarter + word("rit.") + quarter;
+    const Text slower = word("Adagio", Tag("sound tempo='80'"));
+    const Text dashes = Tag("direction", Tag("direction-type", Tag("words", "molto rall. e dim.")) +
+                                             Tag("direction-type", Tag("dashes type='start'")));
+    const auto repeat = [&](int count) { return Measures(static_cast<size_t>(count), half); };
+    const auto join = [](Measures first, const Measures& second) {
+        first.insert(first.end(), second.begin(), second.end());
+        return first;
+    };
+    const struct
+    {
+        const char* name;
+        Measures bars;
+        const char* change; ///< Its first step and its last two, with their times.
+    } cases[] = {
+        {"up to \"a tempo\"", join({rit, half, half, word("a tempo") + half}, repeat(6)), "180:95 660:50 720:100"},
+        {"up to the end", join(repeat(3), {rit, half}), "876:95 1164:50 1200:100"},
+        {"in its bar", join({rit}, repeat(8)), "132:95 228:50 240:100"},
+        {"up to a slower tempo", join({rit, half, slower + half}, repeat(6)), "156:98 444:80 480:100"},
+        {"as long as its dashes",
+         join({dashes + half, quarter + Direction(Tag("dashes type='stop'")) + quarter}, repeat(6)),
+         "36:95 324:50 360:100"},
+        {"none", join({word("senza rit.") + half}, repeat(6)), ""},
+        {"that the file plays", join({word("rit.", Tag("sound tempo='60'")) + half}, repeat(6)), ""},
+    };
+    const auto findChange = [&] {
+        document->GetMidi().AttachScore(&document->GetScore());
+        QStringList steps;
+        for (CMidiTrackEvent* event : document->GetMidi().GetFirstTrack()->CollectEvents()) {
+            if (event->IsMeta(meta::Tempo) && event->GetGeneratingGroup() != nullptr)
+                steps += QStringLiteral("%1:%2")
+                             .arg(event->GetAbsoluteTime())
+                             .arg(static_cast<CMidiTempo*>(event)->GetBpm());
+        }
+        return steps.size() < 3 ? Text() : (steps.mid(0, 1) + steps.mid(steps.size() - 2)).join(u' ').toStdString();
+    };
+    for (const auto& row : cases) {
+        Measures bars = row.bars;
+        bars.front() = Start(1) + bars.front();
+        ASSERT_TRUE(Import(Score({bars})));
+        EXPECT_EQ(findChange(), row.change) << row.name;
+        ASSERT_TRUE(Import(Export()));
+        EXPECT_EQ(findChange(), row.change) << row.name << ", saved";
     }
 }
 

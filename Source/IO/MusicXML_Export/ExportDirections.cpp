@@ -22,6 +22,7 @@
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/SystemManager.h"
 
 #include <QRegularExpression>
 
@@ -36,12 +37,6 @@ namespace {
 // Heights within a chord symbol
 constexpr double FretRowHeight = 16 * 72 / 2.54;
 constexpr int32_t FrameBelowName = 408;
-
-constexpr musicxml::Name TempoChangeWords[] = {
-    {CAccelerandoChunkData::Accelerando, "accel."},
-    {CAccelerandoChunkData::Decelerando, "decel."},
-    {CAccelerandoChunkData::Ritenuto, "rit."},
-};
 
 const char* PlacementOfHeight(int32_t height) { return height > HeightAt(6) ? "above" : "below"; }
 
@@ -109,6 +104,52 @@ bool EndsAtNextDynamic(const CLongChunkData& word)
         measure = measure->GetNextSystemMeasure();
     }
     return end == (measure == nullptr ? nullptr : SkipRests(FindEventBehind(measure, nullptr)));
+}
+
+/// A bar, and a time in it.
+using Moment = std::pair<int, int32_t>;
+
+Moment MomentOf(const CVerticalEventChunk* event, int barCount)
+{
+    return event == nullptr ? Moment(barCount, 0) : Moment(event->GetMeasure()->GetIndex(), event->GetTime());
+}
+
+/// The start of the next bar, when no event follows there.
+Moment MomentOfTempo(const CMeasureChunk& sign)
+{
+    const CMeasure& measure = *sign.GetMeasure();
+    const CVerticalEventChunk* event = measure.FindEventOfSign(sign.GetPosition());
+    return event == nullptr ? Moment(measure.GetIndex() + 1, 0) : MomentOf(event, 0);
+}
+
+/// Whether a word such as "rit." ends where the import takes it to end by itself: at the next tempo, with the piece or
+/// with its bar.
+bool EndsAtNextTempo(const CLongChunkData& word)
+{
+    if (word.GetStartMarker() == nullptr || word.GetEndMarker() == nullptr)
+        return true;
+    const CSystem& first = word.GetStartMarker()->GetMeasure()->GetSystem();
+    const int barCount = first.GetManager().GetSystemCount();
+    const Moment start = MomentOfTempo(*word.GetStartMarker());
+    std::optional<Moment> next;
+    std::optional<Moment> endOfPiece;
+    const CSystem* bar = &first;
+    for (int index = 0; index <= musicxml::LongestWordInBars && bar != nullptr; ++index, bar = bar->GetNextSystem()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                if (chunk->tag != tags::TempoMark && chunk->tag != tags::TempoSymbol && chunk->tag != tags::TempoRubato)
+                    continue;
+                const Moment moment = MomentOfTempo(*chunk);
+                if (moment > start && (!next || moment < *next))
+                    next = moment;
+            }
+        }
+        if (!endOfPiece && index < musicxml::LongestWordInBars && musicxml::EndsPiece(*bar))
+            endOfPiece = Moment(bar->GetIndex() + 1, 0);
+    }
+    const Moment expected = next ? *next : endOfPiece.value_or(Moment(first.GetIndex() + 1, 0));
+    const CLongChunkEnd& end = *word.GetEndMarker();
+    return MomentOf(FindEventBehind(end.GetMeasure(), &end), barCount) == expected;
 }
 
 } // namespace
@@ -266,29 +307,27 @@ void MusicXMLExporter::WriteSpannerEnd(const CLongChunkData& spanner, bool isSta
               StepsInOctaveLine);
     }
     else if (spanner.tag == tags::Crescendo) {
-        WriteCrescendoWord(spanner, isStart);
+        WriteLastingWord(spanner, isStart, NameOf(musicxml::CrescendoWords, kind), EndsAtNextDynamic(spanner));
     }
     else if (spanner.tag == tags::Hairpin) {
         write("wedge", current.wedges, kind == CRelativeDynamicChunkData::Crescendo ? "crescendo" : "diminuendo");
     }
-    else if (spanner.tag == tags::Accelerando && isStart) {
-        WriteWords("above", spanner.HasName() ? spanner.GetName() : CString(NameOf(TempoChangeWords, kind)),
-                   {"font-style", "italic"});
+    else if (spanner.tag == tags::Accelerando) {
+        WriteLastingWord(spanner, isStart, NameOf(musicxml::TempoChangeWords, kind), EndsAtNextTempo(spanner));
     }
 }
 
 /// A score shows the word alone. Dashes behind it only say how long it lasts, where no later sign does.
-void MusicXMLExporter::WriteCrescendoWord(const CLongChunkData& spanner, bool isStart)
+void MusicXMLExporter::WriteLastingWord(const CLongChunkData& spanner, bool isStart, const char* usualWord,
+                                        bool endsByItself)
 {
-    const int number = EndsAtNextDynamic(spanner) ? 0 : current.dashes.NumberEnd(spanner.GetId(), isStart);
+    const int number = endsByItself ? 0 : current.dashes.NumberEnd(spanner.GetId(), isStart);
     if (number == 0 && !isStart)
         return;
     WriteDirectionStart(PlacementOfHeight(spanner.GetBasePitch()));
-    if (isStart) {
-        const CString word =
-            spanner.HasName() ? spanner.GetName() : CString(NameOf(musicxml::CrescendoWords, spanner.GetKind()));
-        xml.WriteTextElement("words", word, {{"font-style", "italic"}});
-    }
+    if (isStart)
+        xml.WriteTextElement("words", spanner.HasName() ? spanner.GetName() : CString(usualWord),
+                             {{"font-style", "italic"}});
     if (number != 0) {
         if (isStart) {
             xml.EndElement();

@@ -239,7 +239,7 @@ private:
     void WriteDynamics(const char* placement, int32_t kind, const CString& text, int velocity);
     void WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style);
     void WriteSpannerEnd(const CLongChunkData& spanner, bool isStart);
-    void WriteCrescendoWord(const CLongChunkData& spanner, bool isStart);
+    void WriteLastingWord(const CLongChunkData& spanner, bool isStart, const char* usualWord, bool endsByItself);
     void WritePedalStep(const CLongPedalStepChunk& step);
     static bool IsUnseen(const CMeasureChunk& sign);
     template <class Partner>

@@ -252,7 +252,7 @@ bool MusicXMLImporter::WriteWords(const Direction& direction, const std::string&
         ReadHeadingOfPiece(direction, words);
         return false;
     }
-    if (BeginCrescendoWord(words, direction.place))
+    if (BeginCrescendoWord(words, direction.place) || BeginTempoChange(words, direction))
         return false;
     CTempoSymbolChunk* tempo = ReadWords(direction.element, words, direction.place, direction.tempo != 0);
     if (tempo == nullptr)

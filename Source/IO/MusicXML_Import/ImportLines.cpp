@@ -37,11 +37,10 @@ MeasurePosition EndOfNotes(CMeasure& measure)
 /// Returns the kind of the spanner, or 0 for any other text. Words such as "poco" only tell how much.
 int32_t FindCrescendoWord(const std::string& text)
 {
-    constexpr std::string_view Amounts[] = {"a", "e", "molto", "piu", "poco", "sempre", "un"};
     int32_t kind = 0;
     for (const QString& folded : FoldIntoWords(QString::fromStdString(text))) {
         const std::string word = folded.toStdString();
-        if (std::find(std::begin(Amounts), std::end(Amounts), word) != std::end(Amounts))
+        if (IsAmountWord(word))
             continue;
         const int32_t found = CodeOf(CrescendoWords, word);
         if (found == 0 || kind != 0)
@@ -140,6 +139,7 @@ bool MusicXMLImporter::BeginCrescendoWord(const std::string& words, MeasurePosit
     const int32_t kind = FindCrescendoWord(words);
     if (kind == 0)
         return false;
+    current.changedTempoLast = false;
     const bool isUsual = words == NameOf(CrescendoWords, kind);
     current.dynamicLines.push_back(
         {tags::Crescendo, 0, kind, isUsual ? CString() : CString(words), place, directionBelow});
@@ -150,7 +150,10 @@ bool MusicXMLImporter::BeginCrescendoWord(const std::string& words, MeasurePosit
 void MusicXMLImporter::ReadDashes(const CVXXmlElement& element, const CMeasure& target, Time time)
 {
     const int number = ReadNumber(element.GetAttribute("number"), 1, SpannerNumbers).value_or(1);
-    if (element.GetAttribute("type") == "stop")
+    const bool begins = element.GetAttribute("type") != "stop";
+    if (ReadDashesOfTempoChange(number, begins, time))
+        return;
+    if (!begins)
         return EndDynamicLine(tags::Crescendo, number, target, time);
     if (current.dynamicLines.empty())
         return;

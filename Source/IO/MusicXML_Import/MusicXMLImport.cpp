@@ -740,6 +740,7 @@ void MusicXMLImporter::Finish()
     const CSystemManager& manager = part->GetSystemManager();
     WriteForFirstInstruments();
     SpellChordSymbols();
+    WriteTempoChanges();
     {
         const ScoreUpdates::Pause pause(&score);
         for (const MusicXMLPartEntry& entry : partEntries) {

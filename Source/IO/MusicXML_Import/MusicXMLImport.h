@@ -180,6 +180,7 @@ private:
         std::array<OpenTrill, musicxml::SpannerNumbers> trills;
         std::vector<OctaveLine> octaveLines;       ///< Those over the measure that is being read.
         std::vector<OpenDynamicLine> dynamicLines; ///< in the order in which they began
+        bool changedTempoLast = false;             ///< The latest word that dashes may follow is one such as "rit."
         std::vector<PressedPedal> pressedPedals;   ///< the latest last
         std::pair<const CSystem*, Time> pedalReleased;
         std::vector<const CTextChunk*> playingHints;
@@ -203,6 +204,21 @@ private:
         CJumpChunk::Kind jump;
         bool hasOwnWords; ///< of the jump, which are not those of its sign
         int tempo;        ///< in quarter notes a minute; 0 when it says nothing of that
+    };
+
+    using Moment = std::pair<int, Time>; ///< The index of a bar, and a time in it.
+
+    /// A word such as "rit.".
+    struct TempoChange
+    {
+        const MusicXMLPartEntry* entry;
+        int32_t kind;
+        CString name; ///< Empty for the usual word.
+        MeasurePosition place;
+        Moment start;
+        std::optional<bool> below;
+        int dashes = 0; ///< Their number, when it has some.
+        std::optional<Moment> end = std::nullopt;
     };
 
     /// What lasts while one measure of a part is read.
@@ -387,6 +403,14 @@ private:
     std::vector<size_t> FindLinesOfFile() const; ///< The indices of their first bars.
     void FreeLinesOfFile();
 
+    // Words such as "rit.": ImportTempoChanges.cpp
+    bool BeginTempoChange(const std::string& words, const Direction& direction);
+    bool ReadDashesOfTempoChange(int number, bool begins, Time time);
+    void WriteTempoChanges();
+    std::optional<int> FindPercentAtEnd(const TempoChange& change, const std::map<Moment, int>& tempos) const;
+    Moment FindEndWithoutTempo(int firstBar) const;
+    MeasurePosition FindPlaceBefore(Moment end, MeasurePosition start) const;
+
     // Titles and names: ImportTitles.cpp
     class HeaderReader;
     void ReadHeader(const CVXXmlElement& root);
@@ -437,7 +461,8 @@ private:
     std::set<std::tuple<int, Time, int>> shownTempos;
     /// By the tempos that the file plays in their place. An "a tempo" may name one of these, and means what is printed.
     std::map<int, int> printedTempos;
-    bool opensWithTempo = false; ///< So the score needs no default tempo.
+    std::vector<TempoChange> tempoChanges; ///< of all parts
+    bool opensWithTempo = false;           ///< So the score needs no default tempo.
     SymbolSides symbolsBelow;
     struct NamedText
     {
