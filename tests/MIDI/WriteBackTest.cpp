@@ -11,12 +11,15 @@
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/ShortScore.h"
 #include "Score/WithFonts.h"
 
 #include <map>
+#include <numeric>
 #include <random>
+#include <set>
 
 namespace vx {
 
@@ -258,6 +261,45 @@ TEST_F(WriteBack, WhatIsTiedWithinABarStaysSoWhenItIsPastedBack)
 }
 
 /// It counts from the second of them, also where they stand close once they have been pasted.
+TEST_F(WriteBack, SlursGoWhereTheirNotesGo)
+{
+    Compose({"4:60 4:62 4:64 4:65 | 4:67 4:69 4:71 4:72 | 1:r | 1:r"});
+    const auto listSlurs = [&] { // by the keys of their notes
+        std::set<std::string> found;
+        for (const auto& spanner : Manager().GetStaff(0)->GetSpanners()) {
+            std::string keys;
+            for (const CDurationChunk* chunk : spanner->GetCovered())
+                keys += std::to_string(chunk->GetFirstNote()->GetMidiKey()) + "-";
+            if (spanner->tag == tags::Slur)
+                found.insert(keys);
+        }
+        return std::accumulate(found.begin(), found.end(), std::string());
+    };
+    const auto add = [&](const CVerticalEventChunk& first, const CVerticalEventChunk& last) {
+        const EditLevel level(edit, undo::Properties);
+        CreateSlur(edit, {first.GetMeasure(), first.GetPosition() - 1}, {last.GetMeasure(), last.GetPosition() + 1});
+    };
+    add(Event(0, 0, 1), Event(0, 0, 2));
+    add(Event(0, 0, 3), Event(0, 1, 1));
+    const char* const slurs = "62-64-65-67-69-";
+    ASSERT_EQ(listSlurs(), slurs);
+    CheckStep([&] {
+        const EditLevel level(edit, undo::Paste);
+        Erase(0, 8 * Quarter - 1);
+        Paste({Quarter, 1, 1, MidiClipboard::PasteMode::Replace});
+    });
+    EXPECT_EQ(ListShortScore(Manager(), 0), "4:r 4:60 4:62 4:64 | 4:65 4:67 4:69 4:71 | 4:72 2.:r | 1:r");
+    EXPECT_EQ(listSlurs(), slurs);
+    CheckStep([&] { Place(Note(60), 12 * Quarter, Quarter); });
+    CheckStep([&] { Place(Note(62), Quarter, Quarter); });
+    EXPECT_EQ(ListShortScore(Manager(), 0), "4:r 4:62 4:r 4:64 | 4:65 4:67 4:69 4:71 | 4:72 2.:r | 4:60 2.:r");
+    EXPECT_EQ(listSlurs(), slurs) << "a note of it has gone to another beat";
+    CheckStep([&] { Place(Note(69), 11 * Quarter, Quarter); });
+    EXPECT_EQ(listSlurs(), "62-64-65-67-") << "a note of it has gone behind others";
+    CheckStep([&] { Erase(0, 4 * Quarter - 1); });
+    EXPECT_EQ(listSlurs(), "65-67-");
+}
+
 TEST_F(WriteBack, AHairpinThatBeginsBetweenTwoNotesStillDoes)
 {
     Compose({"8:r 4:60 8:62 8:64 8:65 4:r"});

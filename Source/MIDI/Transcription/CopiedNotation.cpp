@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,6 +23,18 @@ double InQuarters(const CMidiNote& note, int32_t ticks)
 
 double PlaceInBar(const CMidiNote& note) { return InQuarters(note, note.GetTimeOffset(ValueMode::Original)); }
 
+std::vector<CopiedNotation::SlurEnd> FindSlurEnds(const CDurationChunk& chord)
+{
+    std::vector<CopiedNotation::SlurEnd> ends;
+    for (const CLongChunkData* spanner : chord.GetSpanners(tags::Slur)) {
+        const auto& slur = static_cast<const CSlurChunkData&>(*spanner);
+        const bool begins = &slur.GetStemAt(CSlurChunkData::Start) == &chord;
+        if (slur.CountCoveredChords() > 1 && (begins || &slur.GetStemAt(CSlurChunkData::End) == &chord))
+            ends.push_back({slur.GetId(), begins, slur.IsBelow()});
+    }
+    return ends;
+}
+
 } // namespace
 
 std::shared_ptr<const CopiedNotation> CopyNotation(const CMidiNote& note, bool withGraceNotes)
@@ -34,7 +47,7 @@ std::shared_ptr<const CopiedNotation> CopyNotation(const CMidiNote& note, bool w
         const int32_t start = piece->GetOriginalAbsoluteTime() - note.GetOriginalAbsoluteTime();
         const CDurationChunk& chord = *head->GetStem();
         copied.pieces.push_back({InQuarters(note, start), withGraceNotes ? CopyGraceNotes(chord) : nullptr,
-                                 chord.HasBeam() && chord.GetBeam()->GetStems().back() != &chord});
+                                 chord.HasBeam() && chord.GetBeam()->GetStems().back() != &chord, FindSlurEnds(chord)});
     }
     return copied.pieces.empty() ? nullptr : std::make_shared<const CopiedNotation>(std::move(copied));
 }

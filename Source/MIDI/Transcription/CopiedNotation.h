@@ -2,6 +2,7 @@
 
 #include "MIDI/Transcription/GraceNotesOfChord.h"
 
+#include <cstdint>
 #include <memory>
 #include <vector>
 
@@ -12,12 +13,20 @@ class CMidiNote;
 /// What a copied note remembers of a score, so that it can be written as it was. Times are in quarter notes.
 struct CopiedNotation
 {
+    /// Where a slur begins or ends at its chord.
+    struct SlurEnd
+    {
+        int32_t slur; ///< its id in the score that it was copied from
+        bool begins;
+        bool isBelow;
+    };
     /// The whole note, or a part of it that is tied to the one before.
     struct Piece
     {
         double start; ///< From the start of the note.
         std::shared_ptr<const CopiedGraceNotes> graceNotes;
         bool isBeamedToNext; ///< The beam of its chord goes on to the next one.
+        std::vector<SlurEnd> slurEnds;
     };
     double placeInBar;
     std::vector<Piece> pieces;

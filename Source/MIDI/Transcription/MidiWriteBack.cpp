@@ -12,6 +12,7 @@
 #include "MIDI/Transcription/CopiedNotation.h"
 #include "MIDI/Transcription/KeptSigns.h"
 #include "MIDI/Transcription/MeasureNotator.h"
+#include "MIDI/Transcription/SlursOfNotes.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
@@ -518,16 +519,10 @@ std::vector<CMidiMeasure*> CompleteWorkList(std::vector<CMidiMeasure*> waiting)
     return work;
 }
 
-/// A chord that was written for a pasted note, with what the note has brought for it.
-struct CopiedChord
+/// Returns those that were written for a pasted note.
+CopiedChords FindCopiedChords(const CMidiNote& note, const NotationLinks& links)
 {
-    CDurationChunk* chord;
-    const CopiedNotation::Piece* copy;
-};
-
-std::vector<CopiedChord> FindCopiedChords(const CMidiNote& note, const NotationLinks& links)
-{
-    std::vector<CopiedChord> chords;
+    CopiedChords chords;
     const CMidiNote& whole = note.GetFirstTiedNote();
     const auto [first, last] = links.heads.at(&note);
     if (whole.GetCopiedNotation() == nullptr)
@@ -539,7 +534,7 @@ std::vector<CopiedChord> FindCopiedChords(const CMidiNote& note, const NotationL
     do {
         const double time = MeasureNotator::SpanOf(*head->GetStem()).start - start;
         if (const auto* copy = whole.GetCopiedNotation()->FindPieceAt(quartersBefore + time * 4 / rhythm::WholeTime))
-            chords.push_back({head->GetStem(), copy});
+            chords.emplace_back(head->GetStem(), copy);
     } while (std::exchange(head, head->GetNextTiedNote()) != last && head != nullptr);
     return chords;
 }
@@ -570,6 +565,16 @@ std::set<const CDurationChunk*> FindChordsBeamedToNext(const NotationLinks& link
     return beamed;
 }
 
+CopiedChords CollectCopiedChords(const NotationLinks& links)
+{
+    CopiedChords all;
+    for (const CMidiNote* note : links.writtenNotes) {
+        const CopiedChords chords = FindCopiedChords(*note, links);
+        all.insert(all.end(), chords.begin(), chords.end());
+    }
+    return all;
+}
+
 } // namespace
 
 void ConvertMidiMeasuresToScore(const std::vector<CMidiMeasure*>& measures, CEditTransaction& transaction)
@@ -583,9 +588,11 @@ void ConvertMidiMeasuresToScore(const std::vector<CMidiMeasure*>& measures, CEdi
 
     NotationLinks links;
     KeptPitches pitches; // Accidentals that come and go also reach notes of the other staves.
+    SlursOfNotes slurs;
     std::deque<MeasureRewriter> rewriters;
     std::vector<CSystem*> rewritten;
     for (CMidiMeasure* measure : work) {
+        slurs.Remember(*measure->GetScoreMeasure());
         rewriters.emplace_back(transaction, *measure, links);
         if (rewriters.back().HasWork()) {
             CSystem& bar = measure->GetScoreMeasure()->GetSystem();
@@ -613,6 +620,8 @@ void ConvertMidiMeasuresToScore(const std::vector<CMidiMeasure*>& measures, CEdi
     for (MeasureRewriter& rewriter : rewriters)
         rewriter.GetNotator().RestoreOctaves();
     FinishNotes(transaction, links);
+    slurs.Follow(transaction, links);
+    WriteCopiedSlurs(transaction, CollectCopiedChords(links));
     DropTiedAccidentals(transaction, links);
     pitches.WriteAccidentals(transaction);
     SpaceCoveredBars(transaction, rewritten);
