@@ -1181,6 +1181,8 @@ TEST_F(MergeTest, TheMusicBehindMeasuresThatComeOrGoIsAsLoudAsBefore)
         {"a loud measure", [&] { clipboard.PasteMeasures(Measure(0, 0), edit, true); }, expect("fpf---")},
         {"a bar that goes", remove(2, 2, {0, 1}), expect("p-f--")},
         {"a measure that is emptied", remove(2, 3, {0}), expect("p----f")},
+        {"one that repeats the measure before it", [&] { Measure(0, 2).MakeRepeatLastWithUndo(edit); },
+         expect("p--f--")},
         {"an end that has nothing behind it", remove(2, 5, {0, 1}), expect("p-")},
     });
 }

@@ -94,14 +94,6 @@ void CMeasure::ScaleWithUndo(CEditTransaction& transaction, int percent)
         SetParamWithUndo(transaction, param, static_cast<int32_t>(int64_t{params[param]} * percent / 100));
 }
 
-void CMeasure::MakeRepeatLastWithUndo(CEditTransaction& transaction)
-{
-    const EditLevel level(transaction, undo::InsertRepeatLast);
-    DeleteOwnMusic(transaction); // Who reads a row of such signs repeats what stands before all of them.
-    SetVisibleWithUndo(transaction, true);
-    SetRepeatLastWithUndo(transaction, true);
-}
-
 void CMeasure::InsertWholeRest(CEditTransaction& transaction)
 {
     InsertRest(transaction, InsertVerticalEvent(transaction, *this, MeasureWidth / 2), 0, duration::Whole);

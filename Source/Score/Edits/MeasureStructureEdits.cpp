@@ -18,6 +18,7 @@
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/SharedDynamics.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -372,9 +373,8 @@ void CMeasure::ClearAndHideWithUndo(CEditTransaction& transaction)
 /// A dynamic that the other hand shares would be heard there without being seen. Where only one of them loses its
 /// music, the other one still needs to read it, if only behind a rest. Where both do, each measure takes its own along,
 /// and lines that reach beyond it get shorter in both hands.
-static void SettleHiddenTwins(CEditTransaction& transaction, const CMeasure& measure)
+static void SettleHiddenTwins(CEditTransaction& transaction, const CMeasure& measure, bool isCleared)
 {
-    const bool isCleared = measure.IsMeasureSelected();
     const CMeasure* otherHand = isCleared ? FindGrandStaffPartner(measure) : nullptr;
     if (otherHand != nullptr && otherHand->IsMeasureSelected())
         return;
@@ -398,9 +398,23 @@ static void SettleHiddenTwins(CEditTransaction& transaction, const CMeasure& mea
     loudness.RestoreAndShow(transaction);
 }
 
+void CMeasure::MakeRepeatLastWithUndo(CEditTransaction& transaction)
+{
+    const EditLevel level(transaction, undo::InsertRepeatLast);
+    const CMeasure* next = GetNextSystemMeasure();
+    const LoudnessBehind loudness(next == nullptr ? std::vector<const CMeasure*>() : std::vector{next});
+    const ControlsBehind controls({this});
+    SettleHiddenTwins(transaction, *this, true);
+    DeleteOwnMusic(transaction); // Who reads a row of such signs repeats what stands before all of them.
+    SetVisibleWithUndo(transaction, true);
+    SetRepeatLastWithUndo(transaction, true);
+    controls.Restore(transaction);
+    loudness.Restore(transaction);
+}
+
 void CMeasure::DeleteSelectedWithUndo(CEditTransaction& transaction, bool keepsSharedSigns)
 {
-    SettleHiddenTwins(transaction, *this);
+    SettleHiddenTwins(transaction, *this, measureSelected);
     if (measureSelected) {
         const ScoreUpdates::Pause pause(FindScore());
         const ControlsBehind controls({this});
