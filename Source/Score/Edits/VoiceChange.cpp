@@ -648,6 +648,8 @@ void ShareNote(CEditTransaction& transaction, CStemChunk& chord, CStemChunk& low
         other.SetAccidentalWithUndo(transaction, note.GetAccidental());
     if (note.GetHeadKind() != other.GetHeadKind())
         other.SetHeadKindWithUndo(transaction, note.GetHeadKind());
+    if (note.GetStoredVelocity() != other.GetStoredVelocity())
+        other.SetVelocityWithUndo(transaction, note.GetStoredVelocity());
     CNoteChunk* twin = source == nullptr ? nullptr : FindFreeTwin(*source, other.GetVoice());
     if (twin != nullptr)
         twin->CreateTieTo(transaction, other, false, !comesFromLower);

@@ -859,6 +859,15 @@ TEST_F(ChordsTest, BothVoicesOfDividedChordsSingTheSingleNotesAmongThem)
                         EXPECT_EQ(ListShortScore(Manager(), 0).substr(0, wanted.size() + 2), wanted + " |");
                     }}});
     }
+
+    WriteShortScore(edit, Manager(), 0, "4:64+67 4:65 2:64+69");
+    const CVerticalEventChunk& single = *Measure(0, 0).CollectVerticalEvents().at(1);
+    single.CollectNotes().front()->SetVelocityWithUndo(edit, 100);
+    for (CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents())
+        event->GetVoiceChunk(0)->Select();
+    ScorePass(edit, Part()).SplitSelectedChords();
+    ASSERT_EQ(single.CollectNotes().size(), 2u);
+    EXPECT_EQ(single.CollectNotes()[0]->GetStoredVelocity(), single.CollectNotes()[1]->GetStoredVelocity());
 }
 
 TEST_F(ChordsTest, EachVoiceOfDividedChordsHasTheirSlur)
