@@ -399,6 +399,17 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsTemposAndVelocities)
     EXPECT_EQ(Values(1, status::ControlChange), "0:84 120:39 240:84 480:84 600:84 840:84");
 }
 
+TEST_F(MarkSoundsTest, ATablatureFollowsItsDynamics)
+{
+    CheckStep([&] {
+        const EditLevel level(edit, undo::Properties);
+        static_cast<CRelativeDynamicChunkData&>(Span(tags::Hairpin, 1, 4, 1)).ChangePermillsWithUndo(edit, 471, 1412);
+        InsertDynamic(edit, Measure(0, 0), CDynaSymbolChunk::Sf, Stem(0).GetPosition()).SetVolumeWithUndo(edit, 85);
+        Measure(0, 0).GetStaff().ConvertToTablatureWithUndo(edit, 6, {}, true);
+    });
+    EXPECT_EQ(Values(1, status::NoteOn), "0:110 120:40 240:60 480:100 600:120 840:85");
+}
+
 TEST_F(MarkSoundsTest, OfHairpinsOverTheSameNotesTheLastOneInTheFileCounts)
 {
     std::vector<CLongChunkData*> lines;

@@ -268,6 +268,7 @@ public:
                 AddArticulations(*stem);
                 AddOrnaments(*stem);
             }
+            AddFretsToCrescendos(*event);
             if (event->GetArpeggio() != nullptr)
                 Make<CMidiArpeggio>(*event->GetArpeggio());
             if (sendsModulation)
@@ -328,8 +329,22 @@ private:
                 event = source.GetNextMainEvent(event); // Grace notes lead to the chord that is meant.
             if (!mark.IsSforzato() || mark.GetVolume() > loudness || event == nullptr)
                 continue;
-            for (const CStemChunk* stem : event->CollectStems())
-                Make<CMidiAccent>(Kind::Sforzato, SforzatoPercent).AddChord(*stem);
+            for (const CDurationChunk* chunk : event->CollectVoices()) {
+                if (chunk->HoldsNotes())
+                    Make<CMidiAccent>(Kind::Sforzato, SforzatoPercent).AddChord(*chunk);
+            }
+        }
+    }
+
+    /// The chords of a tablature have no other marks.
+    void AddFretsToCrescendos(const CVerticalEventChunk& event)
+    {
+        for (const CDurationChunk* chunk : event.CollectVoices()) {
+            for (const CLongChunkData* spanner : chunk->GetSpanners()) {
+                const auto line = ofSpanners.find(spanner);
+                if (chunk->tag == tags::TabulatureStem && line != ofSpanners.end() && line->second != nullptr)
+                    line->second->AddChord(*chunk);
+            }
         }
     }
 

@@ -34,6 +34,8 @@ const CNoteBaseChunk* CRelativeDynamicChunkData::GetFirstNote() const
     return first == GetCovered().end() ? nullptr : (*first)->GetFirstNote();
 }
 
+bool CRelativeDynamicChunkData::Covers(const CDurationChunk& chunk) const { return chunk.HoldsNotes(); }
+
 bool CRelativeDynamicChunkData::Shapes(const CDurationChunk& covered) const
 {
     const CDurationChunk &first = *GetCovered().front(), &last = *GetCovered().back();

@@ -45,7 +45,7 @@ public:
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
-    bool Covers(const CDurationChunk& chunk) const override { return IsStem(chunk); }
+    bool Covers(const CDurationChunk& chunk) const override; ///< also those of a tablature
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:
