@@ -1083,6 +1083,21 @@ TEST_F(PagesOfPaper, KeepSubtitleAndCopyrightInTheMiddleWhenTheScoreGetsLarger)
     EXPECT_LE(FindHead(page).front().box.bottom, composerTop); // The name stands beside its end.
 }
 
+TEST_F(PagesOfPaper, HaveAFullLastLineForTheAnswerThatATextAsksFor)
+{
+    BuildPart(1, 9);
+    for (int bar = 0; bar < 8; ++bar) {
+        for (int beat = 0; beat < 4; ++beat)
+            AddNote(Measure(0, bar), 4000 + beat * 7000, duration::Quarter, 4);
+    }
+    auto& text = AddChunk<CTextChunk>(Measure(0, 8), 0);
+    text.SetTextData(TextData("Put the correct notes here:", 0));
+    text.SetPitch(HeightAt(14));
+    LayOutNewMusic(building, Part(), {}, 0, [] { return false; }, {}, {4, 8});
+    ASSERT_EQ(Paginate(), "4 4 1");
+    EXPECT_EQ(Bar(8).GetParam(CSystem::RightIndent), 0);
+}
+
 TEST_F(PagesOfPaper, TakeNoSubtitleForThatOfANewPieceBehindARepeat)
 {
     const int32_t style = BuildSong("Greensleeves");

@@ -496,10 +496,15 @@ void LineFiller::FillOnlyLine()
 
 bool LineFiller::EndLastLineEarly(size_t before, size_t last)
 {
-    constexpr double MostShare = 0.6; // of the line; more may as well reach the margin
-    if (std::none_of(bars.begin() + static_cast<std::ptrdiff_t>(last), bars.end(),
-                     [](const Bar& bar) { return bar.bar->HasMusic(); }))
-        return false; // Somebody is to write into them.
+    constexpr double MostShare = 0.6;         // of the line; more may as well reach the margin
+    const auto isBlank = [](const Bar& bar) { // A text may say what is to be written into it.
+        const auto& measures = bar.bar->GetMeasures();
+        return bar.bar->GetMultiRestCount() == 0 && std::all_of(measures.begin(), measures.end(), [](const auto& each) {
+                   return each->CountVerticalEvents() == 0 && !each->RepeatsLast();
+               });
+    };
+    if (std::all_of(bars.begin() + static_cast<std::ptrdiff_t>(last), bars.end(), isBlank))
+        return false;
     const auto sumOfNotes = [&](size_t first, size_t end) {
         return std::accumulate(bars.begin() + static_cast<std::ptrdiff_t>(first),
                                bars.begin() + static_cast<std::ptrdiff_t>(end), 0.0,
