@@ -2,6 +2,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Layout/StaffSign.h"
 #include "UI/EditorTest.h"
 #include "UI/Palettes/PaletteCommands.h"
 
@@ -187,6 +188,29 @@ TEST_F(ViewCommands, ChordDiagramsHaveRoomWhileTheyAreShown)
         << "they have lost their room, but not their size";
     Run(commands::Redo);
     EXPECT_EQ(ActiveDocument()->GetPageInt(setting::ChordScale), 250);
+}
+
+TEST_F(ViewCommands, LargerChordNamesStandBesideEachOther)
+{
+    std::vector<CGuitarChordChunk*> symbols;
+    for (const double beat : {0, 1, 2, 3}) {
+        AddNote({0, 1, beat});
+        CGuitarChunkData chord;
+        chord.SetChordName(1, 5, "m", "7", "(sus4)");
+        symbols.push_back(&CGuitarChordChunk::Insert(Edit(), Measure(0, 1), PositionOf({0, 1, beat}), chord, 0));
+    }
+    replies = {[](QWidget& window) {
+        for (QSpinBox* box : window.findChildren<QSpinBox*>()) {
+            if (const auto control = ReadControlId(box); control && uint32_t(control->id) == setting::ChordNameSize)
+                box->setValue(200);
+        }
+        Press(QDialogButtonBox::Ok)(window);
+    }};
+    Run(commands::DocumentPreferences);
+    for (size_t i = 1; i < symbols.size(); ++i) {
+        const int32_t width = (ChordSymbolSize(*symbols[i - 1]).width + ChordSymbolSize(*symbols[i]).width) / 2;
+        EXPECT_GE(symbols[i]->GetLinearX() - symbols[i - 1]->GetLinearX(), width);
+    }
 }
 
 TEST_F(ViewCommands, NoPdfIsMadeWhileTheScorePlays)

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/PlayersPart.h"
@@ -78,15 +79,33 @@ static bool HasCrowdedWords(const CSystem& bar)
     });
 }
 
-std::vector<CSystem*> FindBarsWithCrowdedWords(const CPart& part)
+static bool HasCrowdedChordSymbols(const CSystem& bar)
 {
-    std::vector<CSystem*> crowded;
-    for (const auto& bar : part.GetSystemManager().GetSystems()) {
-        if (HasCrowdedWords(*bar))
-            crowded.push_back(bar.get());
-    }
-    return crowded;
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
+        double end = INT32_MIN;
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag != tags::GuitarChord || chunk->IsHidden())
+                continue;
+            const double half = BarNeeds::RoomOfChordSymbol(static_cast<const CGuitarChordChunk&>(*chunk)) / 2;
+            if (chunk->GetLinearX() - half < end)
+                return true;
+            end = chunk->GetLinearX() + half;
+        }
+        return false;
+    });
 }
+
+static std::vector<CSystem*> FindBars(const CPart& part, bool (*isWanted)(const CSystem&))
+{
+    std::vector<CSystem*> found;
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        if (isWanted(*bar))
+            found.push_back(bar.get());
+    }
+    return found;
+}
+
+std::vector<CSystem*> FindBarsWithCrowdedWords(const CPart& part) { return FindBars(part, &HasCrowdedWords); }
 
 bool HasLoneLastLine(const CPart& part)
 {
@@ -228,11 +247,15 @@ bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide
     return !changed.empty();
 }
 
-void PageRefill::SpaceCrowdedWords()
+void PageRefill::SpaceCrowdedWords() { SpaceCrowded(&HasCrowdedWords); }
+
+void PageRefill::SpaceCrowdedChordSymbols() { SpaceCrowded(&HasCrowdedChordSymbols); }
+
+void PageRefill::SpaceCrowded(bool (*isCrowded)(const CSystem&))
 {
-    if (const std::vector<CSystem*> crowded = FindBarsWithCrowdedWords(part); !crowded.empty())
+    if (const std::vector<CSystem*> crowded = FindBars(part, isCrowded); !crowded.empty())
         Run(crowded);
-    for (CSystem* bar : FindBarsWithCrowdedWords(part)) // It is wide enough for them, but not for their distances.
+    for (CSystem* bar : FindBars(part, isCrowded)) // It is wide enough for them, but not for their distances.
         SpaceNaturally(transaction, *bar, true);
 }
 

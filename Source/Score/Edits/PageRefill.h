@@ -44,6 +44,7 @@ public:
     bool Run(const std::vector<CSystem*>& edited = {}, const CSystem* tooWide = nullptr);
     /// For an edit that has made words larger.
     void SpaceCrowdedWords();
+    void SpaceCrowdedChordSymbols(); ///< The same for their names or diagrams.
     /// For an edit that gives all staves another size. Lines that the user has chosen keep their bars if these fit.
     void RunOnAllLines(bool areSmaller = false);
     void PutTextsBack(); ///< All that is to do when no bar has come or gone after all.
@@ -55,6 +56,7 @@ public:
 
 private:
     void FinishPages(std::optional<PageTexts> head);
+    void SpaceCrowded(bool (*isCrowded)(const CSystem&));
     bool RunWithinLines(const std::vector<CSystem*>& edited);
     std::vector<std::vector<CSystem*>> FindLinesThatFit(int firstBar, int lastBar, int barsPerLine) const;
     std::vector<CSystem*> ListBars() const;

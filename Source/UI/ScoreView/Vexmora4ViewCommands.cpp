@@ -6,6 +6,7 @@
 #include "Resources/Commands.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/DiagramRoom.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/ScoreOperations.h"
@@ -20,6 +21,7 @@
 #include "UI/ScoreView/ViewCommands.h"
 
 #include <algorithm>
+#include <list>
 
 namespace vx {
 
@@ -74,17 +76,26 @@ void SelectAll(ScoreContext& editing)
 
 // Dialogs and menus
 
-/// Larger names and diagrams would lie on the words of the line above.
+/// Larger names and diagrams would lie on each other, and on the words of the line above.
 void ChangeChordSizes(ScoreContext& editing, const COpScoreChordSizes::Value& percents)
 {
     CScore& score = editing.GetScore();
     const auto [scale, nameSize] = ScoreChordSizesSetting().Get(score);
-    const EditLevel step(editing.GetTransaction(), undo::ChangeSpacing);
-    editing.GetTransaction().Run<COpScoreChordSizes>(score, percents);
+    const bool grow = percents.first > scale || percents.second > nameSize;
+    CEditTransaction& transaction = editing.GetTransaction();
+    const EditLevel step(transaction, undo::ChangeSpacing);
+    std::list<PageRefill> refills; // They look at the lines as they are.
+    for (const auto& part : score.GetParts()) {
+        if (grow)
+            refills.emplace_back(transaction, *part);
+    }
+    transaction.Run<COpScoreChordSizes>(score, percents);
+    for (PageRefill& refill : refills)
+        refill.SpaceCrowdedChordSymbols();
     score.RelayoutParts();
     for (const auto& part : score.GetParts()) {
-        if (percents.first > scale || percents.second > nameSize)
-            MakeRoomForDiagrams(editing.GetTransaction(), part->CollectLines());
+        if (grow)
+            MakeRoomForDiagrams(transaction, part->CollectLines());
     }
 }
 
