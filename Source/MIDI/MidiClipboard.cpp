@@ -218,12 +218,14 @@ public:
     RoomMaker(CEditTransaction& transaction, CMidiPart& part, int32_t start, int32_t wantedRoom, bool byWholeBars)
         : transaction(transaction), part(part), start(start), room(wantedRoom)
     {
-        // The first bar stays, with the settings of the whole piece.
+        // The first bar of a file stays, with the settings of the whole piece. That of a score hands them on.
         const CMidiSystem& system = *part.FindSystemAt(start);
-        const bool isOnBarline = start == system.GetStartTime() && system.GetIndex() > 0;
+        const bool isOnBarline =
+            start == system.GetStartTime() && (system.GetIndex() > 0 || part.GetScorePart() != nullptr);
         index = start < part.GetEndTime() ? system.GetIndex() + (isOnBarline ? 0 : 1) : part.GetSystemCount();
         // New bars have the length of the metre, also behind an upbeat.
-        const int32_t barTicks = part.GetSystem(index - 1)->GetMetre().GetBarTicks(part.GetMidi().GetDivision());
+        const int32_t barTicks =
+            part.GetSystem(std::max(index - 1, 0))->GetMetre().GetBarTicks(part.GetMidi().GetDivision());
         count = byWholeBars ? (room + barTicks - 1) / barTicks : (room + barTicks / 2) / barTicks;
         room = byWholeBars ? count * barTicks : room;
         hasWholeBars = count * barTicks == room;

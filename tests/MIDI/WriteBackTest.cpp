@@ -1,5 +1,6 @@
 // What the MIDI views do to some notes of a score leaves the others as they were, with their signs and grace notes.
 
+#include "MIDI/Events/MidiMetaEvents.h"
 #include "MIDI/Events/TrackLyrics.h"
 #include "MIDI/MidiClipboard.h"
 #include "MIDI/MidiFixture.h"
@@ -7,7 +8,9 @@
 #include "MIDI/Operations/VelocityScaling.h"
 #include "MIDI/Transcription/MidiQuantizer.h"
 #include "MIDI/Transcription/MidiWriteBack.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
@@ -298,6 +301,31 @@ TEST_F(WriteBack, SlursGoWhereTheirNotesGo)
     EXPECT_EQ(listSlurs(), "62-64-65-67-") << "a note of it has gone behind others";
     CheckStep([&] { Erase(0, 4 * Quarter - 1); });
     EXPECT_EQ(listSlurs(), "65-67-");
+}
+
+TEST_F(WriteBack, TheFirstBarKeepsItsSignsWhenMusicIsPastedBeforeIt)
+{
+    Compose({"4:60 4:62 2:64 | 2:65 2:67"});
+    AddHairpin(Event(0, 0, 0), Event(0, 0, 2));
+    {
+        const EditLevel level(edit, undo::Properties);
+        CTempoMarkChunk::Insert(edit, Measure(0, 0), 0)->ChangeWithUndo(edit, duration::Quarter, 0, 66);
+        Bar(0).SetTimeSignatureWithUndo(edit, 4, 4);
+        Measure(0, 0).SetKeySignatureWithUndo(edit, 2, false);
+        Bar(1).GetEndBarline()->SetParamWithUndo(edit, CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    }
+    const CVerticalEventChunk* const first = &Event(0, 0, 0);
+    Select(4 * Quarter, 8 * Quarter - 1, 1);
+    ASSERT_TRUE(clipboard.CopyPart(Part()));
+    CheckStep([&] { Paste({0, 1, 1, MidiClipboard::PasteMode::MakeRoom}); });
+    EXPECT_EQ(ListShortScore(Manager(), 0), "2:66 2:67 | 4:61 4:62 2:64 | 2:66 2:67");
+    EXPECT_EQ(&Event(0, 1, 0), first);
+    EXPECT_EQ(Measure(0, 1).GetPieces().size(), 1U);
+    EXPECT_TRUE(Measure(0, 0).GetPieces().empty());
+    EXPECT_TRUE(Bar(0).BeginsTimeSignature() && Measure(0, 0).BeginsKeySignature());
+    EXPECT_FALSE(Bar(1).BeginsTimeSignature() || Measure(0, 1).BeginsKeySignature());
+    EXPECT_TRUE(Bar(1).GetStartBarline()->OpensRepeat());
+    EXPECT_EQ(static_cast<const CMidiTempo&>(*Track(0).FindLastEventBefore(1, status::Meta, meta::Tempo)).GetBpm(), 66);
 }
 
 TEST_F(WriteBack, AHairpinThatBeginsBetweenTwoNotesStillDoes)

@@ -9,9 +9,11 @@
 #include "MIDI/Operations/MidiEventOperations.h"
 #include "MIDI/Operations/MidiStructureOperations.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
+#include "Score/PlayOrder.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
@@ -119,11 +121,25 @@ static bool EndsMusicBefore(const CPart& part, int index)
                        [](const auto& jump) { return jump->IsInstruction(); });
 }
 
+/// New bars before the first one of a score get its clefs, its keys and its metre. If it was repeated from the start of
+/// the piece, it now needs a sign for that.
+static void HandOverStart(CEditTransaction& transaction, CSystem& formerFirst, bool wasRepeated)
+{
+    formerFirst.HandOverSignatures(transaction, *formerFirst.GetManager().GetFirstSystem());
+    if (!wasRepeated)
+        return;
+    BarlineSigns signs(*formerFirst.GetStartBarline());
+    signs.StartRepeat(true);
+    signs.WriteTo(transaction, *formerFirst.GetStartBarline());
+}
+
 void InsertMidiSystemsOp(CEditTransaction& transaction, CMidiPart& part, int index, int count)
 {
     const EditLevel level(transaction, undo::AddMidiBar);
     const CPart* scorePart = part.GetScorePart();
     const bool staysBefore = scorePart != nullptr && EndsMusicBefore(*scorePart, index);
+    CSystem* first = scorePart != nullptr && index == 0 ? scorePart->GetSystemManager().GetFirstSystem() : nullptr;
+    const bool isRepeated = first != nullptr && IsRepeatedFrom(*first);
     for (int bar = index; bar < index + count; ++bar) {
         if (scorePart == nullptr)
             InsertMidiSystemOp(transaction, part, bar);
@@ -131,6 +147,8 @@ void InsertMidiSystemsOp(CEditTransaction& transaction, CMidiPart& part, int ind
             scorePart->GetSystemManager().InsertSystemWithUndo(transaction, bar,
                                                                bar > 0 && !(staysBefore && bar == index));
     }
+    if (first != nullptr && count > 0)
+        HandOverStart(transaction, *first, isRepeated);
     part.GetMidi().FlushChanges(); // once: it compares all bars with those of the score
 }
 
