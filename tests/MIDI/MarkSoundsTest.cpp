@@ -184,6 +184,8 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
         {"staccato", [&] { Mark(0, Kind::Staccato); }, 0, 240, "0+60:60 120+120:62"},
         {"tenuto", [&] { Mark(0, Kind::Tenuto); }, 0, 240, "0+156:60 120+120:62"},
         {"slur", [&] { Span(tags::Slur, 0, 1); }, 0, 240, "0+150:60 120+120:62"},
+        {"notes under two slurs", [&] { Span(tags::Slur, 0, 1), Span(tags::Slur, 0, 2); }, 0, 240,
+         "0+150:60 120+150:62"},
         {"staccato under a slur", [&] { Mark(0, Kind::Staccato), Span(tags::Slur, 0, 1); }, 0, 120, "0+75:60"},
         {"a slur stops at a note of the same key", [&] { Span(tags::Slur, 2, 4); }, 240, 840,
          "240+240:64 480+150:64 600+240:65"},

@@ -92,7 +92,8 @@ class CMidiSlur : public CMidiMarkGroup
 {
 public:
     CMidiSlur(CMidiMeasure& home, const CSlurChunkData& slur)
-        : CMidiMarkGroup(Kind::Slur, home), percent(slur.GetExtendDuration())
+        : CMidiMarkGroup(Kind::Slur, home), percent(slur.GetExtendDuration()),
+          lastPlace(slur.GetCovered().back()->GetVerticalEvent()->GetBarPositionKey())
     {
         const int bar = home.GetScoreMeasure()->GetIndex();
         const std::vector<CDurationChunk*>& covered = slur.GetCovered();
@@ -118,12 +119,25 @@ private:
 
     void Play(CMidiNote& note) override
     {
-        if (note.GetNextTiedNote() == nullptr)
+        if (note.GetNextTiedNote() == nullptr && IsLastOver(note))
             SetPlayedLength(note, std::min(note.GetDuration() * (100 + percent) / 100, end - note.GetTimeOffset()));
     }
 
+    /// Where slurs overlap, the one that leads furthest makes their notes longer, and no other does so again.
+    bool IsLastOver(const CMidiNote& note) const
+    {
+        const CMidiSlur* last = nullptr;
+        for (const CMidiNoteGroup* group : note.GetGroups()) {
+            const auto* slur = group->GetKind() == Kind::Slur ? static_cast<const CMidiSlur*>(group) : nullptr;
+            if (slur != nullptr && (last == nullptr || slur->lastPlace > last->lastPlace))
+                last = slur;
+        }
+        return last == this;
+    }
+
     const int percent;
-    int32_t end = 0; ///< Of the slur's last note, in ticks from the start of this measure.
+    const int64_t lastPlace; ///< of its last chord in the score
+    int32_t end = 0;         ///< Of the slur's last note, in ticks from the start of this measure.
 };
 
 // Ornaments. A note that is too short for one sounds as it is written.
