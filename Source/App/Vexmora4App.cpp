@@ -115,7 +115,7 @@ CVexmora4App::~CVexmora4App()
     frame.reset();
     scoreClipboard.reset();
     Shell() = {};
-    onRowsLost = nullptr;
+    onRowsLost = onPagesLost = nullptr;
     onSettingsNotStored = nullptr;
     GetModuleState().settings = nullptr;
 }
@@ -158,6 +158,7 @@ bool CVexmora4App::InitInstance()
     CopySampleFiles();
     LoadInstrumentNames();
     onRowsLost = [](const CString& path, int page) { PostTask([=] { TheApp().TellOfLostRows(path, page); }); };
+    onPagesLost = [](const CString& path, int page) { PostTask([=] { TheApp().TellOfLostPages(path, page); }); };
     constexpr int PauseWithinName = 1000; // ms; a list is searched for "G#-5" as long as its letters come sooner
     setKeyboardInputInterval(PauseWithinName);
     RegisterTemplates();
@@ -315,6 +316,15 @@ void CVexmora4App::TellOfLostRows(const CString& path, int pageIndex)
         return;
     const QString text = QObject::tr("Page %1 of %2 is damaged. What could not be read has been left white.");
     MessageBoxText(CString(text.arg(QString::number(pageIndex + 1), PathFileNamePart(path).ToQString())));
+}
+
+void CVexmora4App::TellOfLostPages(const CString& path, int lastPageIndex)
+{
+    if (!damagedPages.emplace(path, lastPageIndex + 1).second)
+        return;
+    const QString text = QObject::tr("%2 ends behind page %1, though it should have more pages.\n"
+                                     "It may not have been copied completely.");
+    MessageBoxText(CString(text.arg(QString::number(lastPageIndex + 1), PathFileNamePart(path).ToQString())));
 }
 
 void CVexmora4App::TellOfUnstoredSettings(const CString& file)

@@ -106,6 +106,7 @@ private:
     void CountStart();
     void BeginWork();
     void TellOfLostRows(const CString& path, int pageIndex);
+    void TellOfLostPages(const CString& path, int lastPageIndex);
     void TellOfUnstoredSettings(const CString& file); ///< Once in a run.
 
     void OpenFileArgument();

@@ -62,6 +62,8 @@ private:
 /// Called, on the reading thread, for a page (counted from 0) that was read although some of its rows are damaged and
 /// have become white. The program sets it once, at its start, and tells the user.
 inline void (*onRowsLost)(const CString& path, int pageIndex) = nullptr;
+/// The same for the last page that is there, when the file should have more, as after half a copy.
+inline void (*onPagesLost)(const CString& path, int lastPageIndex) = nullptr;
 
 // Writing: 0 or an ImageResult. After a failure the old file is still there as it was. The format may also be one of
 // the numbers by which the saving dialogs know the TIFF formats.

@@ -79,6 +79,8 @@ bool TiffReader::GoToNextPage()
     if (TIFFReadDirectory(stream.Get()) == 1)
         return true;
     VX_LOG(Warning) << PageName() << ": the pages behind it cannot be found";
+    if (onPagesLost)
+        onPagesLost(file.FullPath(), int(TIFFCurrentDirectory(stream.Get())));
     return false;
 }
 

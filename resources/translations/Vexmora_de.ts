@@ -13540,6 +13540,12 @@ Jetzt speichern?</translation>
         <source>All voices of the staff sound there: some notes have joined the chords of others, or found no place</source>
         <translation>Dort klingen schon alle Stimmen des Systems: einige Noten gehören nun zu Akkorden anderer Stimmen oder fanden keinen Platz</translation>
     </message>
+    <message>
+        <source>%2 ends behind page %1, though it should have more pages.
+It may not have been copied completely.</source>
+        <translation>%2 endet nach Seite %1, müsste aber mehr Seiten haben.
+Vielleicht wurde die Datei nicht ganz kopiert.</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

@@ -261,6 +261,22 @@ TEST_F(ImageFiles, DamagedRowsAreWhite)
     EXPECT_EQ(OpenImageFilePage(path, 0, image), ImageFileNotReadable);
 }
 
+TEST_F(ImageFiles, PagesThatHalfACopyLacksAreReported)
+{
+    const CString path = Path("half.tif");
+    ASSERT_EQ(WriteTiffImage(path, BilevelPicture({"#"}), TiffUncompressed, false), 0);
+    const int sizeOfFirst = Contents(path).size();
+    ASSERT_EQ(WriteTiffImage(path, BilevelPicture({"##"}), TiffUncompressed, true), 0);
+    static std::vector<int> lastPages;
+    onPagesLost = [](const CString&, int page) { lastPages.push_back(page); };
+    int count = 0;
+    EXPECT_TRUE(GetImageFilePageCount(path, count) == 0 && count == 2 && lastPages.empty());
+    SetContents(path, Contents(path).left(sizeOfFirst));
+    EXPECT_TRUE(GetImageFilePageCount(path, count) == 0 && count == 1);
+    EXPECT_EQ(lastPages, std::vector<int>{0});
+    onPagesLost = nullptr;
+}
+
 TEST_F(ImageFiles, ResolutionsAreSane)
 {
     const struct
