@@ -68,6 +68,9 @@ void ReadResolution(TIFF* tiff, ToolkitImage& image)
     SetImageResolutionFromFile(image, x, y);
 }
 
+/// Some programs write a few odd rows. Damaged ones spoil those behind them.
+constexpr int HealthyRowsToOneDoubtful = 100;
+
 } // namespace
 
 bool TiffReader::GoToPage(int index) { return index >= 0 && TIFFSetDirectory(stream.Get(), tdir_t(index)) == 1; }
@@ -142,13 +145,12 @@ ToolkitImage TiffReader::ReadPage()
         return {};
     ReadResolution(stream.Get(), image);
     const int goodRows = ReadRows(*layout, image);
-    if (goodRows < layout->height) {
+    if (goodRows < layout->height)
         VX_LOG(Warning) << PageName() << ": only " << goodRows << " of " << layout->height << " rows can be read";
-        if (2 * goodRows < layout->height)
-            return {};
-        if (onRowsLost)
-            onRowsLost(file.FullPath(), int(TIFFCurrentDirectory(stream.Get())));
-    }
+    if (2 * goodRows < layout->height)
+        return {};
+    if (onRowsLost && (goodRows < layout->height || doubtfulRows > layout->height / HealthyRowsToOneDoubtful))
+        onRowsLost(file.FullPath(), int(TIFFCurrentDirectory(stream.Get())));
     LayOverWhite(image, HasPremultipliedAlpha(stream.Get()));
     const int orientation = GetTag<uint16_t>(stream.Get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
     for (const auto& [number, how] : Orientations)
@@ -167,12 +169,15 @@ int TiffReader::ReadRows(const Layout& layout, ToolkitImage& image)
     const int samples = layout.samples, lineSamples = samples / layout.planes;
     std::vector<uint8_t> line(layout.LineSize());
     std::vector<bool> isDamaged(layout.height);
+    doubtfulRows = 0;
     for (int plane = 0; plane < layout.planes; ++plane)
         for (int y = 0; y < layout.height; ++y) {
+            const int complaints = stream.CountComplaints();
             if (TIFFReadScanline(tiff, line.data(), uint32_t(y), uint16_t(plane)) != 1) {
                 isDamaged[y] = true;
                 continue;
             }
+            doubtfulRows += stream.CountComplaints() != complaints ? 1 : 0;
             uint8_t* to = ImageRow(image, y);
             if (layout.IsBilevel()) {
                 std::transform(line.begin(), line.end(), to, [=](uint8_t byte) { return byte ^ bilevelMask; });

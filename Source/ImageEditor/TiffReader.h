@@ -44,6 +44,7 @@ private:
 
     CFile& file;
     TiffStream stream;
+    int doubtfulRows = 0; ///< Of the last page: fax rows are read somehow, also when their codes make no sense.
 };
 
 } // namespace vx

@@ -70,6 +70,7 @@ struct TiffStream::Calls
     static int ReportError(TIFF*, void* data, const char* module, const char* format, va_list arguments)
     {
         auto* stream = static_cast<TiffStream*>(data);
+        ++stream->complaints;
         if (!std::exchange(stream->hasReportedError, true)) {
             char text[500];
             std::vsnprintf(text, sizeof text, format, arguments);
@@ -78,7 +79,11 @@ struct TiffStream::Calls
         return 1;
     }
 
-    static int IgnoreWarning(TIFF*, void*, const char*, const char*, va_list) { return 1; }
+    static int CountWarning(TIFF*, void* data, const char*, const char*, va_list)
+    {
+        ++static_cast<TiffStream*>(data)->complaints;
+        return 1;
+    }
 };
 
 TiffStream::TiffStream(CFile& file, const char* mode) : file(file)
@@ -87,7 +92,7 @@ TiffStream::TiffStream(CFile& file, const char* mode) : file(file)
     TIFFOpenOptions* options = TIFFOpenOptionsAlloc();
     TIFFOpenOptionsSetMaxSingleMemAlloc(options, MaxAllocation);
     TIFFOpenOptionsSetErrorHandlerExtR(options, Calls::ReportError, this);
-    TIFFOpenOptionsSetWarningHandlerExtR(options, Calls::IgnoreWarning, this);
+    TIFFOpenOptionsSetWarningHandlerExtR(options, Calls::CountWarning, this);
     tiff = TIFFClientOpenExt(file.FullPath(), mode, this, Calls::Read, Calls::Write, Calls::Seek, Calls::Close,
                              Calls::Size, nullptr, nullptr, options);
     TIFFOpenOptionsFree(options);

@@ -19,6 +19,7 @@ public:
 
     bool IsOpen() const { return tiff != nullptr; } ///< false when the file is no TIFF file
     TIFF* Get() const { return tiff; }
+    int CountComplaints() const { return complaints; } ///< libtiff's errors and warnings so far
 
 private:
     struct Calls;
@@ -26,6 +27,7 @@ private:
     CFile& file;
     TIFF* tiff = nullptr;
     bool hasReportedError = false;
+    int complaints = 0;
 };
 
 } // namespace vx

@@ -261,6 +261,26 @@ TEST_F(ImageFiles, DamagedRowsAreWhite)
     EXPECT_EQ(OpenImageFilePage(path, 0, image), ImageFileNotReadable);
 }
 
+TEST_F(ImageFiles, DamageInsideAFaxPageIsReported)
+{
+    Rows rows;
+    for (size_t y = 0; y < 400; ++y)
+        rows.push_back(std::string(10 + y % 7, '#') + std::string(20 + y % 11, '.') + std::string(30, '#') +
+                       std::string(40 - y % 7 - y % 11, '.'));
+    const CString path = Path("fax.tif");
+    ASSERT_EQ(WriteTiffImage(path, BilevelPicture(rows), TiffGroup4, false), 0);
+    static int reports = 0;
+    onRowsLost = [](const CString&, int) { ++reports; };
+    ToolkitImage image;
+    EXPECT_EQ(OpenImageFilePage(path, 0, image), 0);
+    EXPECT_EQ(reports, 0);
+    QByteArray contents = Contents(path);
+    SetContents(path, contents.replace(contents.size() / 3, 40, QByteArray(40, '\0')));
+    EXPECT_EQ(OpenImageFilePage(path, 0, image), 0);
+    EXPECT_EQ(reports, 1);
+    onRowsLost = nullptr;
+}
+
 TEST_F(ImageFiles, PagesThatHalfACopyLacksAreReported)
 {
     const CString path = Path("half.tif");
