@@ -202,6 +202,13 @@ bool SkipsNotes(const CNoteChunk& start, const CNoteChunk& end, const std::vecto
     const auto pointsLikeStart = [&](const CStemChunk* stem) {
         return HasStemsBelow(*stem) == HasStemsBelow(*start.GetStem());
     };
+    // Of two voices that begin together, one may stand right beside the other.
+    const int gap = end.GetRecogRect().rect.Width() / 4;
+    const auto standsBesideEnd = [&](const CRect& rect, const VoiceList<CStemChunk>& stems) {
+        return rect.right < to.left && to.left - rect.right <= gap &&
+               std::all_of(stems.begin(), stems.end(),
+                           [&](const CStemChunk* stem) { return stem->IsStemDown() != end.GetStem()->IsStemDown(); });
+    };
     bool skipsOwnWay = false, skips = false, hasSecondVoice = false, hasTwoOwnWay = false;
     for (const CVerticalEventChunk* event : events) {
         const CRect rect = event->GetRecogRect().rect;
@@ -209,7 +216,7 @@ bool SkipsNotes(const CNoteChunk& start, const CNoteChunk& end, const std::vecto
             continue;
         const auto stems = event->CollectStems();
         const bool hasOwnWay = std::any_of(stems.begin(), stems.end(), pointsLikeStart);
-        if (OverlapsHorizontally(rect, from) || OverlapsHorizontally(rect, to))
+        if (OverlapsHorizontally(rect, from) || OverlapsHorizontally(rect, to) || standsBesideEnd(rect, stems))
             hasSecondVoice = true, hasTwoOwnWay |= hasOwnWay && OverlapsHorizontally(rect, from);
         else if (from.right < rect.left && rect.right < to.left)
             skips |= !stems.empty(), skipsOwnWay |= hasOwnWay;
@@ -273,6 +280,17 @@ PlaceInChord PlaceOf(const CNoteChunk& note, const RecogArc& arc, bool isStart,
     return place;
 }
 
+/// A slur from a grace note to the next one looks like a tie that leads to that from the note before.
+bool BeginsAtGrace(const CNoteChunk& start, const RecogArc& arc, const std::vector<CVerticalEventChunk*>& events)
+{
+    const int end = start.GetRecogRect().rect.right;
+    return std::any_of(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
+        const CRect rect = event->GetRecogRect().rect;
+        return event->IsGrace() && rect.left > end && rect.Center().x < arc.end.x &&
+               std::abs(rect.Center().x - arc.start.x) < arc.start.x - end;
+    });
+}
+
 bool MayBeTied(const CNoteChunk& start, const CNoteChunk& end, const RecogArc& arc,
                const std::vector<CVerticalEventChunk*>& events)
 {
@@ -281,7 +299,8 @@ bool MayBeTied(const CNoteChunk& start, const CNoteChunk& end, const RecogArc& a
                           PlaceOf(end, arc, false, events) == PlaceInChord::Inside;
     return !ArePortato(start, end) && start.GetPosition() == end.GetPosition() && !ChangesPitch(start, end) &&
            start.GetVerticalEvent()->GetBarPositionKey() < end.GetVerticalEvent()->GetBarPositionKey() &&
-           !end.GetVerticalEvent()->IsGrace() && (isInside || !SkipsNotes(start, end, events));
+           !end.GetVerticalEvent()->IsGrace() && !BeginsAtGrace(start, arc, events) &&
+           (isInside || !SkipsNotes(start, end, events));
 }
 
 /// The note at the other end of a level arc that could be tied to this one, though another may be nearer to that end.

@@ -398,9 +398,12 @@ TEST_F(RecognizedMusic, AChordNameOverARestBeginsWithTheNoteOfAnotherSingerRight
     EXPECT_EQ(beats, "0 023 012 0 023 02 0 ");
 }
 
-TEST_F(RecognizedMusic, ATieMayRunIntoTheAccidentalOfAnotherNote)
+TEST_F(RecognizedMusic, AsManyNotesAreTiedAsInPrint)
 {
-    const std::pair<const char*, int> pages[] = {{"ties-into-sharps", 4}, {"ties-hidden-by-accidentals", 15}};
+    const std::pair<const char*, int> pages[] = {{"ties-into-sharps", 4},
+                                                 {"ties-hidden-by-accidentals", 15},
+                                                 {"tie-into-displaced-voice", 3},
+                                                 {"slur-of-grace-between-equal-notes", 0}};
     for (const auto& [name, count] : pages) {
         const CRecogItem page{std::string(TEST_DATA "/recognition/") + name + ".tif"};
         const RecognizedScore result({{{"", {page}}}});
