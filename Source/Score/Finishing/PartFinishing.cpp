@@ -64,6 +64,14 @@ std::optional<int> TimeOfRun(int count)
     return count > normal ? std::optional(normal) : std::nullopt;
 }
 
+/// Each line repeats the clefs.
+bool BeginsPrintedLine(const CSystem& bar)
+{
+    return std::all_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
+        return !measure->IsVisible() || measure->FindClefAtStart() != nullptr;
+    });
+}
+
 uint32_t LowestPass(uint32_t passes) { return passes & -passes; }
 
 /// Each pass of a repeat takes exactly one of two neighbouring endings. That makes up for a digit that was not read, or
@@ -239,7 +247,8 @@ public:
         part.RemoveEmptyOssiaStaves(transaction);
     }
 
-    /// An upbeat is played as long as its notes are, and so is the bar that makes up for it.
+    /// An upbeat is played as long as its notes are, and so is the bar that makes up for it. The lines of a hymn may
+    /// end with those of its text, within a bar.
     void EndUpbeatsWithTheirNotes()
     {
         manager.UpdateTiming();
@@ -248,6 +257,9 @@ public:
                 EndWithNotes(*bar);
         for (const SectionEnd& section : FindSectionEnds(manager))
             EndTogether(*section.end, *section.upbeat);
+        for (const auto& bar : manager.GetSystems())
+            if (CSystem* next = bar->GetNextSystem(); next != nullptr && BeginsPrintedLine(*next))
+                EndTogether(*bar, *next);
         for (const auto& bar : manager.GetSystems())
             if (CompletesUnseenUpbeat(*bar))
                 EndWithNotes(*bar);

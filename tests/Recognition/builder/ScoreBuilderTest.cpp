@@ -538,6 +538,27 @@ TEST_F(ScoreBuilder, AnUpbeatEndsWithItsNotesAndSoDoesTheLastBar)
     EXPECT_THAT(followMetre, ElementsAre(0, 1, 0));
 }
 
+TEST_F(ScoreBuilder, LinesOfAHymnMayEndWithinABar)
+{
+    std::ostringstream symbols("time 0 180 200 220 280 4 4\n", std::ios::ate);
+    for (const int line : {0, 1}) {
+        const int top = 200 + 400 * line;
+        symbols << "clef " << line << " 110 " << top - 30 << " 165 " << top + 110 << " 1\n";
+        for (const auto& [x, length] : {std::pair(300, "4 0 0"), {700, "2 0 0"}, {1500, "3 1 0"}})
+            symbols << "note " << line << ' ' << x << ' ' << top + 30 << ' ' << x + 25 << ' ' << top + 50 << ' '
+                    << length << '\n';
+        for (const int x : {600, 1400, 2290})
+            symbols << "barline " << line << ' ' << x << " 0 0 0 1\n";
+    }
+    AddPage({{200}, {600}}, symbols.str().c_str());
+    std::vector<int> followMetre;
+    for (const auto& bar : Finish().GetSystems()) {
+        followMetre.push_back(bar->GetParam(CSystem::FollowMetre));
+        EXPECT_FALSE(bar->AnyDurationError());
+    }
+    EXPECT_THAT(followMetre, ElementsAre(0, 1, 0, 0, 1, 0));
+}
+
 TEST_F(ScoreBuilder, ACadenzaIsPlayedToItsEnd)
 {
     std::string notes;
