@@ -2175,26 +2175,38 @@ TEST_F(ScoreStructure, LinesOfAScoreKeepTheirDistances)
 
 TEST_F(ScoreStructure, TheNamesOverALaterPieceStandBesideEachOtherUnderItsTitle)
 {
+    const int32_t style = CETextStyleMgr::FirstOwnStyle; // It grows with the score.
     AddTunes();
     for (const auto& source : sources) {
-        source->GetScore().composer = "Composer";
-        CPart& part = *source->GetScore().GetParts().front();
+        CScore& score = source->GetScore();
+        score.composer = "Christian Petzold (1677-1733), first of all";
+        score.textStyles.styles.resize(style + 1, score.textStyles.GetStyle(0));
+        score.textStyles.styles.back().font.height = -17;
+        CPart& part = *score.GetParts().front();
         part.showComposer = true;
-        CTextChunk& author =
-            *CTextChunk::Insert(source->GetTransaction(), *part.GetSystemManager().GetStaff(0)->GetMeasure(0), 0);
-        author.SetTextData(TextData("Author of " + source->GetScore().title, 0));
-        author.SetPitch(HeightAt(24));
+        part.Relayout();
+        AddToFirstPage(source->GetTransaction(), part,
+                       {{TextData("from the suite with the " + score.title, style), FirstPageText::UnderTitle},
+                        {TextData("Author of " + score.title, style), FirstPageText::BesideComposer}});
     }
     Read();
     JoinAll();
-    const CPart& book = Build().GetPart();
-    const SystemLine& line = *book.FindSystemLineOfBar(*book.GetSystemManager().GetSystem(LengthOfTune));
-    std::map<std::string, CRect> boxes;
-    for (const PlacedText& placed : FindPlacedTexts(line.FirstStaff(), IsAnyText))
-        boxes[placed.text->GetTextData().OnOneLine().ToStdString()] = placed.box;
-    ASSERT_EQ(boxes.size(), 3U);
-    EXPECT_NEAR(boxes["Composer"].bottom, boxes["Author of Bourree"].bottom, UnitsPerMillimetre);
-    EXPECT_LE(boxes["Bourree"].bottom, boxes["Composer"].top + UnitsPerMillimetre);
+    CPart& book = Build().GetPart();
+    for (const int percent : {100, 140, 60}) {
+        SCOPED_TRACE(percent);
+        if (percent != 100)
+            book.GetScore()->ScaleWithUndo(built[0].document->GetTransaction(), percent);
+        const SystemLine& line = *book.FindSystemLineOfBar(*book.GetSystemManager().GetSystem(LengthOfTune));
+        std::map<std::string, CRect> boxes; // by their first words
+        for (const PlacedText& placed : FindPlacedTexts(line.FirstStaff(), IsAnyText)) {
+            const std::string words = placed.text->GetTextData().OnOneLine().ToStdString();
+            boxes[words.substr(0, words.find(' '))] = placed.box;
+        }
+        ASSERT_EQ(boxes.size(), 4U);
+        EXPECT_NEAR(boxes["Christian"].bottom, boxes["Author"].bottom, UnitsPerMillimetre);
+        EXPECT_LE(boxes["from"].bottom, boxes["Christian"].top + UnitsPerMillimetre);
+        EXPECT_LE(boxes["Bourree"].bottom, boxes["from"].top + UnitsPerMillimetre);
+    }
 }
 
 TEST_F(ScoreStructure, TheBarsOfALineAreCountedFromTheTitleOfEachTune)

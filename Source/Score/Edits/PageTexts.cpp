@@ -196,13 +196,13 @@ static bool StandsAboveTitleOfPage(const CRect& box, const CPart& part)
     return part.FirstPage()->GetTitleHeight() > 0 && StandsAbove(box, FindBoxOfTitle(part));
 }
 
-static PageTexts::Level FindLevelOnPage(const CRect& box, const CPart& part)
+static LevelInHead FindLevelOnPage(const CRect& box, const CPart& part)
 {
     if (StandsAboveTitleOfPage(box, part))
-        return PageTexts::AboveTitle;
+        return LevelInHead::AboveTitle;
     const bool showsComposer = part.FirstPage()->GetHeaderHeight() > part.FirstPage()->GetTitleHeight();
-    return showsComposer && StandsAbove(box, FindBoxOfComposer(part)) ? PageTexts::OverComposer
-                                                                      : PageTexts::BesideNames;
+    return showsComposer && StandsAbove(box, FindBoxOfComposer(part)) ? LevelInHead::OverComposer
+                                                                      : LevelInHead::BesideNames;
 }
 
 /// Returns how far a text under the title must rise, with the title, to keep off the names in the line below it.
@@ -660,7 +660,9 @@ void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int per
 /// the title or above it keeps its distance from that. Texts right above each other move together.
 void PageTexts::ScaleNamesInHeader(const std::function<int32_t(const Text& text)>& findHeight, int percent)
 {
-    const auto groupOf = [](const Text& text) { return std::pair(text.level == AboveTitle, text.place.side); };
+    const auto groupOf = [](const Text& text) {
+        return std::pair(text.level == LevelInHead::AboveTitle, text.place.side);
+    };
     std::map<std::pair<bool, PlaceInWidth::Side>, std::vector<Text*>> groups;
     for (Text& text : head) {
         if (text.isInHeader)
@@ -811,8 +813,9 @@ void PageTexts::GiveHeadTo(CEditTransaction& transaction, CMeasure& measure, Tit
 {
     const int32_t staffSpace = std::max(measure.GetParam(CMeasure::LineSpacing), 1);
     for (const Text& text : head) {
-        const int32_t height = text.level == AboveTitle ? FindHeightAboveTitle(measure, {0, 0, text.width, text.height})
-                               : text.isInHeader        ? 0
+        const int32_t height = text.level == LevelInHead::AboveTitle
+                                   ? FindHeightAboveTitle(measure, {0, 0, text.width, text.height})
+                               : text.isInHeader ? 0
                                                  : ExtentOfLines(measure).top + text.aboveStaff * Steps(2) / staffSpace;
         titles.Add(transaction, measure, text.data, text.place, height);
     }
@@ -964,9 +967,9 @@ static std::vector<PlacedText> FindHeadOfLaterPiece(const SystemLine& line)
     return texts;
 }
 
-PageTexts::Level PageTexts::FindLevel(const TextData& words) const
+LevelInHead PageTexts::FindLevel(const TextData& words) const
 {
-    Level highest = BesideNames;
+    LevelInHead highest = LevelInHead::BesideNames;
     for (const Text& text : head)
         highest = HaveSameWords(text.data, words) ? std::max(highest, text.level) : highest;
     return highest;
@@ -1018,16 +1021,31 @@ static int32_t FindReachOfMusicInto(const PlacedText& placed, const SystemLine& 
     return reach == 0 ? 0 : std::max(placed.box.bottom - line.GetStaffLineY(staffLine) + reach, 0);
 }
 
+static LevelInHead FindLevelAmong(const std::vector<PlacedText>& head, const PlacedText& placed)
+{
+    const auto standsAbove = [&](int32_t style) {
+        return std::any_of(head.begin(), head.end(), [&](const PlacedText& other) {
+            return other.text->GetTextData().styleIndex == style && StandsAbove(placed.box, other.box);
+        });
+    };
+    return standsAbove(CETextStyleMgr::TitleStyle)      ? LevelInHead::AboveTitle
+           : standsAbove(CETextStyleMgr::ComposerStyle) ? LevelInHead::OverComposer
+                                                        : LevelInHead::BesideNames;
+}
+
 TitlesOfLaterPieces::TitlesOfLaterPieces(const CPart& part)
 {
     for (const SystemLine* line : part.CollectLines()) {
-        for (const PlacedText& placed : FindHeadOfLaterPiece(*line))
-            places[placed.text->GetId()] = {FindPlaceInWidth(placed.box, line->GetPage().GetFormat()),
-                                            placed.text->GetTextData(),
-                                            FindReachOut(placed, *line) > 0,
-                                            FindReachOfMusicInto(placed, *line) > 0,
-                                            std::nullopt,
-                                            line->IsFirstOnPage()};
+        const std::vector<PlacedText> head = FindHeadOfLaterPiece(*line);
+        for (const PlacedText& placed : head) {
+            Heading& heading = places[placed.text->GetId()];
+            heading.place = FindPlaceInWidth(placed.box, line->GetPage().GetFormat());
+            heading.words = placed.text->GetTextData();
+            heading.reachesOut = FindReachOut(placed, *line) > 0;
+            heading.reachesMusic = FindReachOfMusicInto(placed, *line) > 0;
+            heading.wasFirstOnPage = line->IsFirstOnPage();
+            heading.level = FindLevelAmong(head, placed);
+        }
     }
 }
 
@@ -1272,7 +1290,7 @@ void TitlesOfLaterPieces::KeepApart(CEditTransaction& transaction, CPart& part) 
         if (texts.empty())
             continue;
         std::sort(texts.begin(), texts.end(),
-                  [](const PlacedText& a, const PlacedText& b) { return a.box.bottom > b.box.bottom; });
+                  [](const PlacedText& a, const PlacedText& b) { return a.box.top > b.box.top; });
         StaffLine& staffLine = *FindStaffOfHead(*line);
         for (PlacedText& heading : texts)
             BreakWideHeading(transaction, heading, staffLine);
@@ -1378,58 +1396,76 @@ static void RaiseHeadsOverOssias(CEditTransaction& transaction, CPart& part, con
     part.Paginate(false);
 }
 
+using FindLevelOfWords = std::function<LevelInHead(const TextData& words)>;
+
 /// The names stand beside each other, and the title above them.
-void CloseUpHeads(CEditTransaction& transaction, CPart& part,
-                  const std::function<PageTexts::Level(const TextData& words)>& findLevel)
+static void CloseUpHead(CEditTransaction& transaction, const SystemLine& line, const FindLevelOfWords& findLevel)
 {
     constexpr int32_t Gap = UnitsPerMillimetre;
     const auto isTitle = [](const PlacedText& placed) {
         return placed.text->GetTextData().styleIndex == CETextStyleMgr::TitleStyle;
     };
     const auto isAbove = [&](const PlacedText& placed) {
-        return findLevel(placed.text->GetTextData()) == PageTexts::AboveTitle;
+        return findLevel(placed.text->GetTextData()) == LevelInHead::AboveTitle;
     };
+    std::vector<PlacedText> texts = FindHeadOfPiece(line);
+    if (std::none_of(texts.begin(), texts.end(),
+                     [](const PlacedText& placed) { return IsHeadingOfPiece(*placed.text); }))
+        return;
+    int32_t lowest = INT32_MIN, composer = INT32_MAX; // their bottoms
+    for (const PlacedText& placed : texts) {
+        lowest = std::max(lowest, placed.box.bottom);
+        if (placed.text->GetTextData().styleIndex == CETextStyleMgr::ComposerStyle)
+            composer = std::min(composer, placed.box.bottom);
+    }
+    const auto rank = [&](const PlacedText& placed) { // from the music upwards
+        const bool isOverComposer = findLevel(placed.text->GetTextData()) == LevelInHead::OverComposer;
+        const bool mustRise = isOverComposer || isTitle(placed);
+        return std::tuple(isAbove(placed), -std::min(placed.box.bottom, mustRise ? composer : INT32_MAX),
+                          isOverComposer, isTitle(placed));
+    };
+    std::sort(texts.begin(), texts.end(), [&](const PlacedText& a, const PlacedText& b) { return rank(a) < rank(b); });
+    StaffLine& staffLine = *FindStaffOfHead(line);
+    int32_t top = INT32_MAX, newTop = INT32_MAX;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        CRect& box = texts[i].box;
+        int32_t bottom = lowest;
+        for (size_t lower = 0; lower < i; ++lower) {
+            const CRect& other = texts[lower].box;
+            const bool arePlain = !IsHeadingOfPiece(*texts[i].text) && !IsHeadingOfPiece(*texts[lower].text);
+            if (isTitle(texts[i]) || (isAbove(texts[i]) && !isAbove(texts[lower])) ||
+                (box.left < other.right + Gap && other.left < box.right + Gap))
+                bottom = std::min(bottom, other.top - (arePlain ? Gap : 0)); // A line to fill in lies low.
+        }
+        const int32_t drop = bottom - box.bottom - (isAbove(texts[i]) ? Gap : 0);
+        top = std::min(top, box.top);
+        box = {box.left, box.top + drop, box.right, box.bottom + drop};
+        newTop = std::min(newTop, box.top);
+        if (std::abs(drop) >= Noticeable)
+            texts[i].text->SetPitchWithUndo(transaction, HeightAtY(staffLine, box.top));
+    }
+    if (newTop != top)
+        staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove,
+                                                  staffLine.GetSpaceAbove() - (newTop - top));
+}
+
+void CloseUpHeads(CEditTransaction& transaction, CPart& part, const FindLevelOfWords& findLevel)
+{
+    for (const SystemLine* line : part.CollectLines())
+        CloseUpHead(transaction, *line, findLevel);
+    part.Paginate(false);
+}
+
+void TitlesOfLaterPieces::CloseUp(CEditTransaction& transaction, CPart& part) const
+{
     for (const SystemLine* line : part.CollectLines()) {
-        std::vector<PlacedText> texts = FindHeadOfPiece(*line);
-        if (std::none_of(texts.begin(), texts.end(),
-                         [](const PlacedText& placed) { return IsHeadingOfPiece(*placed.text); }))
-            continue;
-        int32_t lowest = INT32_MIN, composer = INT32_MAX; // their bottoms
-        for (const PlacedText& placed : texts) {
-            lowest = std::max(lowest, placed.box.bottom);
-            if (placed.text->GetTextData().styleIndex == CETextStyleMgr::ComposerStyle)
-                composer = std::min(composer, placed.box.bottom);
-        }
-        const auto rank = [&](const PlacedText& placed) { // from the music upwards
-            const bool isOverComposer = findLevel(placed.text->GetTextData()) == PageTexts::OverComposer;
-            const bool mustRise = isOverComposer || isTitle(placed);
-            return std::tuple(isAbove(placed), -std::min(placed.box.bottom, mustRise ? composer : INT32_MAX),
-                              isOverComposer, isTitle(placed));
-        };
-        std::sort(texts.begin(), texts.end(),
-                  [&](const PlacedText& a, const PlacedText& b) { return rank(a) < rank(b); });
-        StaffLine& staffLine = *FindStaffOfHead(*line);
-        int32_t top = INT32_MAX, newTop = INT32_MAX;
-        for (size_t i = 0; i < texts.size(); ++i) {
-            CRect& box = texts[i].box;
-            int32_t bottom = lowest;
-            for (size_t lower = 0; lower < i; ++lower) {
-                const CRect& other = texts[lower].box;
-                const bool arePlain = !IsHeadingOfPiece(*texts[i].text) && !IsHeadingOfPiece(*texts[lower].text);
-                if (isTitle(texts[i]) || (isAbove(texts[i]) && !isAbove(texts[lower])) ||
-                    (box.left < other.right + Gap && other.left < box.right + Gap))
-                    bottom = std::min(bottom, other.top - (arePlain ? Gap : 0)); // A line to fill in lies low.
-            }
-            const int32_t drop = bottom - box.bottom - (isAbove(texts[i]) ? Gap : 0);
-            top = std::min(top, box.top);
-            box = {box.left, box.top + drop, box.right, box.bottom + drop};
-            newTop = std::min(newTop, box.top);
-            if (std::abs(drop) >= Noticeable)
-                texts[i].text->SetPitchWithUndo(transaction, HeightAtY(staffLine, box.top));
-        }
-        if (newTop != top)
-            staffLine.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove,
-                                                      staffLine.GetSpaceAbove() - (newTop - top));
+        if (!line->IsFirstOfPart())
+            CloseUpHead(transaction, *line, [&](const TextData& words) {
+                const auto found = std::find_if(places.begin(), places.end(), [&](const auto& each) {
+                    return HaveSameWords(each.second.words, words);
+                });
+                return found == places.end() ? LevelInHead::BesideNames : found->second.level;
+            });
     }
     part.Paginate(false);
 }
@@ -1515,8 +1551,10 @@ void PageTexts::PutBack(CEditTransaction& transaction, CPart& part) const
     }
     PutFoot(transaction, *part.FirstPage());
     ofLaterPieces.PutBack(transaction, part);
-    if (haveOtherSize)
+    if (haveOtherSize) {
         ofLaterPieces.KeepApart(transaction, part);
+        ofLaterPieces.CloseUp(transaction, part);
+    }
 }
 
 void KeepPageTexts(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit)

@@ -47,6 +47,14 @@ struct PlaceInWidth
     int32_t x; ///< How far that side of the text lies from the same side of the music.
 };
 
+/// Where a text stands among the title and the composer of a piece.
+enum class LevelInHead
+{
+    BesideNames,
+    OverComposer, ///< under the title
+    AboveTitle
+};
+
 /// Returns whether a line that begins a later piece has its title over it, and not only the name of a movement.
 bool BeginsWithTitle(const SystemLine& line);
 /// Returns the room that the title of a later piece needs above the first staff of its line when another line stands
@@ -79,6 +87,8 @@ public:
     /// For letters or staves that have got another size: a title that reaches a name now stands above it, and both
     /// above the music. It paginates.
     void KeepApart(CEditTransaction& transaction, CPart& part) const;
+    /// Afterwards: names that stood beside each other do so again, and a title comes as near to them as it may.
+    void CloseUp(CEditTransaction& transaction, CPart& part) const;
 
 private:
     struct Heading
@@ -89,6 +99,7 @@ private:
         bool reachesMusic = false;                    ///< below it
         std::optional<int32_t> height = std::nullopt; ///< over its staff, for one that was written anew
         bool wasFirstOnPage = false;
+        LevelInHead level = LevelInHead::BesideNames;
     };
     /// When its staff has gone, another one has got a copy. Returns null for any other text.
     const Heading* Find(const CTextChunk& text) const;
@@ -121,15 +132,9 @@ public:
     void PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staffLine, const PageTexts& first) const;
     /// Once a movement that follows others has its place: its texts stand as far to the left or right as they did.
     void AlignHeadOfMovement(CEditTransaction& transaction, const CPart& part) const;
-    /// Where a text stands among the title and the composer that the page itself prints.
-    enum Level
-    {
-        BesideNames,
-        OverComposer, ///< under the title
-        AboveTitle
-    };
-    /// Returns where these words stood, or the lowest level for others.
-    Level FindLevel(const TextData& words) const;
+    /// Returns where these words stood among the title and the composer that the page itself prints, or the lowest
+    /// level for others.
+    LevelInHead FindLevel(const TextData& words) const;
     /// Only those. When they come to another score, it gets their styles.
     void PutFoot(CEditTransaction& transaction, const ScorePage& page,
                  const CETextStyleMgr* formerStyles = nullptr) const;
@@ -156,7 +161,7 @@ private:
         int32_t height;
         bool isInHeader; ///< The title that the page itself prints there does not move with the staff, nor does this.
         int32_t aboveMusic = 0; ///< Of its bottom, from what stood under it. Only for the head.
-        Level level = BesideNames;
+        LevelInHead level = LevelInHead::BesideNames;
     };
 
     const Text* FindTitle() const;
@@ -188,7 +193,7 @@ void AlignHeadings(CEditTransaction& transaction, const CPart& part, const CScor
 /// near to the music as the names under them allow. What stood above a title or a composer stands there again. It
 /// paginates.
 void CloseUpHeads(CEditTransaction& transaction, CPart& part,
-                  const std::function<PageTexts::Level(const TextData& words)>& findLevel);
+                  const std::function<LevelInHead(const TextData& words)>& findLevel);
 
 /// For such a part, too. The titles over its pieces keep off the ossias above their lines,
 /// and get the room that they need. The part must be paginated, and is again.

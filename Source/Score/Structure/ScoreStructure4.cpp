@@ -1239,7 +1239,7 @@ void CScoreStructure4::PutPageTexts(CScore& score, const CScrStrucDoc& record, C
         }
         TitlesOfLaterPieces(*score.GetParts()[i]).KeepApart(transaction, *score.GetParts()[i]);
         CloseUpHeads(transaction, *score.GetParts()[i], [&](const TextData& words) {
-            PageTexts::Level highest = PageTexts::BesideNames;
+            LevelInHead highest = LevelInHead::BesideNames;
             for (const auto& copy : copies)
                 highest = std::max(highest, copy.second.texts->FindLevel(words));
             return highest;
