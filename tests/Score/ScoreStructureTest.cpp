@@ -2173,6 +2173,34 @@ TEST_F(ScoreStructure, LinesOfAScoreKeepTheirDistances)
     EXPECT_THAT(gaps, testing::ElementsAreArray(Gaps));
 }
 
+TEST_F(ScoreStructure, ASingerStandsAboveTheAccompanimentInABookWhateverHisNameIs)
+{
+    const Staff rightHand = {"Piano", "1:60"}, leftHand = {"Piano", "1:48"};
+    const std::vector<Staff> waltz = {rightHand, leftHand}, song = {{"Singstimme", "1:72"}, rightHand, leftHand},
+                             french = {{"Chant Voice", "1:72"}, {"Pianoforte", "1:60"}, {"Pianoforte", "1:48"}};
+    for (const auto& pieces : {std::vector{waltz, song, french}, {song, french}}) {
+        sources.clear();
+        for (const std::vector<Staff>& staves : pieces)
+            AddSource("Piece", 1, staves);
+        map = {};
+        Read();
+        JoinAll();
+        std::string names;
+        for (const auto& staff : Build().GetStaves())
+            names += staff->GetName().ToStdString() + " ";
+        EXPECT_EQ(names, "Singstimme Piano Piano ");
+    }
+}
+
+TEST_F(ScoreStructure, PartsInOtherLanguagesAreJoinedButNotThoseInAnotherPitch)
+{
+    for (const char* name : {"Klarinette in B", "Clarinet in Bb", "Clarinet in A"})
+        AddSource(name, 1, {{name, "1:72"}});
+    Read();
+    JoinAll();
+    EXPECT_EQ(Build().GetStaffCount(), 2);
+}
+
 TEST_F(ScoreStructure, TheNamesOverALaterPieceStandBesideEachOtherUnderItsTitle)
 {
     const int32_t style = CETextStyleMgr::FirstOwnStyle; // It grows with the score.

@@ -158,7 +158,9 @@ int TransposeTo(int pitch, const InstrumentEntry& usual)
 QString FindKindOfPlayer(const CString& name, bool withNumber)
 {
     const NameParts parts(name);
-    return withNumber ? parts.kind : parts.kindWithoutNumber;
+    QStringList words = (withNumber ? parts.kind : parts.kindWithoutNumber).split(u' ');
+    words.removeDuplicates(); // "Singstimme Voice" says it in two languages.
+    return words.join(u' ');
 }
 
 PrintedPlayer InstrumentTable::FindPlayer(const CString& name) const

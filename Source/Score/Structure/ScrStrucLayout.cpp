@@ -1,5 +1,6 @@
 #include "Score/Structure/ScrStrucLayout.h"
 
+#include "Score/Instruments/InstrumentTable.h"
 #include "Score/Staff.h"
 #include "Score/Templates/SystemTemplates.h"
 
@@ -334,30 +335,67 @@ void ScrStrucLayout::PadSubtree(Location where, size_t before, size_t total)
         PadSubtree(child, before, total);
 }
 
-/// Parts find their counterparts by name and voices by colour; equal ones pair off from the top. Those that have none
-/// become children of the target.
+/// Parts find their counterparts by name and voices by colour; equal ones pair off from the top. A name in another
+/// language does as well, as "Singstimme" for "Voice", but nobody plays on a clarinet in A what is written for B flat.
+std::vector<std::optional<Location>> ScrStrucLayout::FindCounterparts(Location target,
+                                                                      const std::vector<Location>& children) const
+{
+    std::vector<Location> unpaired = GetChildren(target);
+    std::vector<std::optional<Location>> counterparts(children.size());
+    const auto pairBy = [&](const auto& isSame) {
+        for (size_t i = 0; i < children.size(); ++i) {
+            const auto found = std::find_if(unpaired.begin(), unpaired.end(),
+                                            [&](Location own) { return isSame(At(own), At(children[i])); });
+            if (counterparts[i] || found == unpaired.end())
+                continue;
+            counterparts[i] = *found;
+            unpaired.erase(found);
+        }
+    };
+    if (target.column == Parts) {
+        pairBy([](const ScrStrucItem& a, const ScrStrucItem& b) { return a.colour == b.colour; });
+        return counterparts;
+    }
+    pairBy([](const ScrStrucItem& a, const ScrStrucItem& b) { return FirstRealName(a) == FirstRealName(b); });
+    InstrumentTable instruments;
+    instruments.InitBuiltIn();
+    pairBy([&](const ScrStrucItem& a, const ScrStrucItem& b) {
+        const CString name = FirstRealName(a), other = FirstRealName(b);
+        const QString kind = FindKindOfPlayer(name, true);
+        return !kind.isEmpty() && kind == FindKindOfPlayer(other, true) &&
+               instruments.FindPlayer(name).transposition == instruments.FindPlayer(other).transposition;
+    });
+    return counterparts;
+}
+
+/// Those without a counterpart become children of the target. There a part stands above those that it stood above
+/// before, as a singer does above his accompaniment.
 void ScrStrucLayout::JoinChildren(Location target, Location other)
 {
     const size_t before = At(target).sources.size();
     const size_t total = before + At(other).sources.size();
     PadSubtree(target, 0, before);
-    std::vector<Location> unpaired = GetChildren(target);
-    int lowestRow = unpaired.empty() ? 0 : At(unpaired.back()).row;
-    for (const Location child : GetChildren(other)) {
-        const auto counterpart = std::find_if(unpaired.begin(), unpaired.end(), [&](Location own) {
-            return child.column == Voices ? At(own).colour == At(child).colour
-                                          : FirstRealName(At(own)) == FirstRealName(At(child));
-        });
-        if (counterpart != unpaired.end()) {
-            JoinChildren(*counterpart, child);
-            unpaired.erase(counterpart);
+    const std::vector<Location> children = GetChildren(other);
+    const std::vector<std::optional<Location>> counterparts = FindCounterparts(target, children);
+    std::vector<Location> order = GetChildren(target), waiting;
+    for (size_t i = 0; i < children.size(); ++i) {
+        if (!counterparts[i]) {
+            PadSubtree(children[i], before, total);
+            At(children[i]).parent = At(target).id;
+            waiting.push_back(children[i]);
+            continue;
         }
-        else {
-            PadSubtree(child, before, total);
-            At(child).parent = At(target).id;
-            At(child).row = ++lowestRow;
+        const auto below =
+            std::find_if(order.begin(), order.end(), [&](Location own) { return own.index == counterparts[i]->index; });
+        if (target.column != Parts) {
+            order.insert(below, waiting.begin(), waiting.end());
+            waiting.clear();
         }
+        JoinChildren(*counterparts[i], children[i]);
     }
+    Append(order, waiting);
+    for (size_t i = 0; i < order.size(); ++i)
+        At(order[i]).row = static_cast<int>(i);
     Append(At(target).sources, At(other).sources);
     Append(At(target).names, At(other).names);
     PadSubtree(target, 0, total);

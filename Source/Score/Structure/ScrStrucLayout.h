@@ -113,6 +113,7 @@ private:
     int CopySubtree(Location source, int row);
     void StepSelection(int column, int step);
     int PlaceSubtree(Location box, int firstRow);
+    std::vector<std::optional<Location>> FindCounterparts(Location target, const std::vector<Location>& children) const;
     void JoinChildren(Location target, Location other);
     void PadSubtree(Location box, size_t before, size_t total);
 
