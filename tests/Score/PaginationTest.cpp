@@ -1593,5 +1593,21 @@ TEST_F(PaginationTest, PagesFollowBarsAndPartsThatComeAndGo)
     EXPECT_EQ(&Line(0).FirstBar(), &Bar(0));
 }
 
+/// They were printed close together, at the beginning of their bars.
+TEST_F(PaginationTest, WordsThatTouchGetApartInLinesThatTheUserHasChosen)
+{
+    BuildPart(1, 6);
+    Part().pageSetup = LooseLeaves(90000, 200000);
+    for (int bar = 0; bar < 6; ++bar) {
+        for (const int32_t position : {4000, 5000, 6000, 24000})
+            AddNote(Measure(0, bar), position, duration::Quarter).SetLyricTextWithUndo(building, 0, "through", ' ');
+        Bar(bar).SetWidth(bar % 2 == 0 ? 30000 : 60000);
+    }
+    ASSERT_EQ(Paginate(), "2 2 2");
+    PageRefill(edit, Part()).SetBarsPerLine(0, 5, 1);
+    ASSERT_EQ(Paginate(), "1 1 1 1 1 1");
+    EXPECT_TRUE(FindBarsWithCrowdedWords(Part()).empty());
+}
+
 } // namespace
 } // namespace vx

@@ -337,7 +337,11 @@ void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)
     }
     if (!areOurs) {
         PaginateWithSigns();
-        if (SpaceTighterBars(transaction, part, lines))
+        const bool areSpaced = SpaceTighterBars(transaction, part, lines);
+        const std::vector<CSystem*> crowded = FindBarsWithCrowdedWords(part);
+        for (CSystem* bar : crowded)
+            SpaceNaturally(transaction, *bar, true);
+        if (areSpaced || !crowded.empty())
             renewal.RunNearby(transaction);
     }
     else {
