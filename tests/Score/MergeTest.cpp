@@ -228,6 +228,36 @@ TEST_F(MergeTest, SelectedNotesBeginWithWhatWasClicked)
     });
 }
 
+TEST_F(MergeTest, NotesThatArePastedOffTheBeatAreHeldOverTheBarlines)
+{
+    WriteShortScore(
+        edit, Manager(), 0,
+        "4:60 4:62 4:64 4:65 | 4:67 4:69 4:71 4:72 | 4.:74 8:76 2:77 | 4:76 4:74 4:72 4:71 | 4:72 4:74 2:76");
+    for (const int bar : {0, 1}) {
+        for (const CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+            event->GetVoiceChunk(0)->Select();
+    }
+    ScoreClipboard::CountSelectedParts(score);
+    clipboard.CopySelection(Part(), true, true);
+    Part().DeselectAll();
+    const auto paste = [&](bool replace) {
+        return [=] {
+            const CVerticalEventChunk& eighth = *Measure(0, 2).CollectVerticalEvents().at(1);
+            clipboard.Paste(Measure(0, 2), eighth.GetPosition(), edit, replace);
+        };
+    };
+    CheckEach({
+        {"in place of others", paste(true),
+         [&] { EXPECT_EQ(Bars(0, 2, 3), "4.:74 4:60 4:62 8:64~ | 8:64 4:65 4:67 4:69 8:71~ | 8:71 4:72 8:r 2:76"); }},
+        {"beside others", paste(false),
+         [&] {
+             EXPECT_EQ(Bars(0, 2, 3), "4.:74 8:76 2:77 & 4:r 8:r 4:60 4:62 8:64~ | "
+                                      "4:76 4:74 4:72 4:71 & 8:64 4:65 4:67 4:69 8:71~ | "
+                                      "4:72 4:74 2:76 & 8:71 4:72 8:r 2:r");
+         }},
+    });
+}
+
 TEST_F(MergeTest, GraceNotesGoWithTheNoteThatIsReplacedAndStayWithTheNext)
 {
     WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65 | 8:72 8:74 2.:76");

@@ -82,13 +82,15 @@ std::vector<int> CPasteAssociationsMap::FindPastedVoices(const CMeasure& source,
     return pasted;
 }
 
+int32_t CPasteAssociationsMap::GetLengthInTime(const CMeasure& measure)
+{
+    const CSystem& bar = measure.GetSystem();
+    return std::max(bar.FollowsMetre() ? measure.GetMeasureLength() : bar.GetContentLength(), 1);
+}
+
 std::optional<MeasureTime> CPasteAssociationsMap::FindPastedTime(const CMeasure& source, int32_t time) const
 {
     constexpr int32_t Tolerance = 4; // duration units; the lengths in tuplets are rounded down
-    const auto lengthOf = [](const CMeasure& measure) {
-        const CSystem& bar = measure.GetSystem();
-        return std::max(bar.FollowsMetre() ? measure.GetMeasureLength() : bar.GetContentLength(), 1);
-    };
     const auto found = times.find(source.GetId());
     if (found == times.end())
         return std::nullopt;
@@ -96,10 +98,10 @@ std::optional<MeasureTime> CPasteAssociationsMap::FindPastedTime(const CMeasure&
     at += time;
     while (at < 0 && measure->GetPrevSystemMeasure() != nullptr) {
         measure = measure->GetPrevSystemMeasure();
-        at += lengthOf(*measure);
+        at += GetLengthInTime(*measure);
     }
-    while (measure != nullptr && at >= lengthOf(*measure) - Tolerance) {
-        at = std::max(at - lengthOf(*measure), 0);
+    while (measure != nullptr && at >= GetLengthInTime(*measure) - Tolerance) {
+        at = std::max(at - GetLengthInTime(*measure), 0);
         measure = measure->GetNextSystemMeasure();
     }
     if (measure == nullptr)

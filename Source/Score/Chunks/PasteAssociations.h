@@ -61,6 +61,7 @@ public:
     /// Returns the voices that have come of those for which a spanner counts that begins in this measure of the copy.
     std::vector<int> FindPastedVoices(const CMeasure& source, int voice) const;
 
+    static int32_t GetLengthInTime(const CMeasure& measure); ///< How long its bar lasts for music that runs over it.
     /// Says at which time a copied measure begins. That may be before the target's start or beyond its end.
     void AddTimeAssociation(int32_t sourceMeasureId, MeasureTime start) { times[sourceMeasureId] = start; }
     /// Returns nothing when no time was noted for the measure, or when the staff ends before.

@@ -24,19 +24,13 @@ namespace vx {
 
 namespace {
 
-struct WrittenValue
-{
-    int32_t code;
-    int32_t dots;
-};
-
-std::optional<WrittenValue> FindValueThatLasts(int32_t length)
+std::optional<TimedValue> FindValueThatLasts(int32_t start, int32_t length)
 {
     constexpr int32_t MostDots = 2;
     for (int32_t code = duration::Breve; code <= duration::HundredTwentyEighth; ++code) {
         for (int32_t dots = 0; dots <= MostDots; ++dots) {
             if (std::abs(DurationLength(code, dots) - length) <= TimedVoice::Tolerance)
-                return WrittenValue{code, dots};
+                return TimedValue{start, code, dots};
         }
     }
     return std::nullopt;
@@ -44,31 +38,9 @@ std::optional<WrittenValue> FindValueThatLasts(int32_t length)
 
 struct Part
 {
-    int32_t start;
-    WrittenValue value;
+    TimedValue value;
     bool isInTuplet = false;
 };
-
-/// One value where there is one, else several that begin on their beats. Nothing for what no values last.
-std::vector<Part> ListParts(int32_t start, int32_t end)
-{
-    if (const auto value = FindValueThatLasts(end - start))
-        return {{start, *value}};
-    std::vector<Part> parts;
-    for (const RestValue& value : SplitIntoRests(start, end)) {
-        parts.push_back({value.start, {value.durationCode, 0}});
-        start = value.start + DurationLength(value.durationCode, 0);
-    }
-    return start == end ? parts : std::vector<Part>();
-}
-
-void SetValue(CEditTransaction& transaction, CDurationChunk& chunk, WrittenValue value)
-{
-    if (chunk.GetDurationCode() != value.code)
-        chunk.SetDurationCodeWithUndo(transaction, value.code);
-    if (chunk.GetDots() != value.dots)
-        chunk.ChangeDots(transaction, value.dots, false);
-}
 
 /// What begins first behind the new barline.
 struct FirstBehind
@@ -126,13 +98,14 @@ bool AddParts(std::vector<Part>& parts, int32_t start, int32_t end, const Ratio&
         return true;
     if (ratio) {
         const int64_t written = int64_t{end - start} * ratio->actual / ratio->normal;
-        const auto value = FindValueThatLasts(static_cast<int32_t>(written));
+        const auto value = FindValueThatLasts(start, static_cast<int32_t>(written));
         if (value)
-            parts.push_back({start, *value, true});
+            parts.push_back({*value, true});
         return value.has_value();
     }
-    const std::vector<Part> plain = ListParts(start, end);
-    parts.insert(parts.end(), plain.begin(), plain.end());
+    const std::vector<TimedValue> plain = ListValuesBetween(start, end);
+    for (const TimedValue& value : plain)
+        parts.push_back({value});
     return !plain.empty();
 }
 
@@ -172,32 +145,6 @@ bool HasRoomFor(const CDurationChunk& held, const std::vector<int32_t>& position
             return false;
     }
     return std::adjacent_find(positions.begin(), positions.end(), std::greater_equal<>()) == positions.end();
-}
-
-/// The notes go on in another chord, which also takes over the ties to the next one.
-void TieOver(CEditTransaction& transaction, CStemChunk& held, CStemChunk& second)
-{
-    if (held.IsStemDown() != second.IsStemDown())
-        second.FlipStem(transaction, true);
-    if (const auto strokes = held.GetArticulations().tremoloStrokes; strokes != 0) {
-        StemArticulations marks = second.GetArticulations();
-        marks.tremoloStrokes = strokes;
-        second.ChangeStemArticulations(transaction, marks);
-    }
-    std::vector<CNoteChunk*> notes;
-    for (const auto& note : held.GetNotes())
-        notes.push_back(note.get());
-    for (CNoteChunk* note : notes) {
-        CNoteChunk& next = InsertNote(transaction, second, note->GetPosition());
-        CNoteBaseChunk* target = nullptr;
-        if (CTieChunkData* tie = note->GetOutgoingTie()) {
-            target = tie->GetEndNote();
-            tie->DeleteWithUndo(transaction);
-        }
-        note->TieToNext(transaction, next, false);
-        if (target != nullptr)
-            next.CreateTieTo(transaction, *target, false, next.TiesBelow());
-    }
 }
 
 /// Those that end with a chord or rest go on to its last part.
@@ -255,8 +202,9 @@ void Divide(CEditTransaction& transaction, const TimedVoice& held, const FirstBe
         return;
     std::vector<int32_t> positions; // while the times are as they were
     for (const Part& part : parts) {
-        const int32_t position = part.start == behind.time ? behind.position : measure.TimeToPosition(part.start);
-        positions.push_back(part.start < behind.time ? std::min(position, cut - 1) : std::max(position, cut));
+        const int32_t start = part.value.start;
+        const int32_t position = start == behind.time ? behind.position : measure.TimeToPosition(start);
+        positions.push_back(start < behind.time ? std::min(position, cut - 1) : std::max(position, cut));
     }
     if (!HasRoomFor(*chunk, positions))
         return;
@@ -264,22 +212,22 @@ void Divide(CEditTransaction& transaction, const TimedVoice& held, const FirstBe
     const bool hasTuplet = chunk->GetTuplet(0) != nullptr;
     if (hasTuplet)
         StretchTuplets(transaction, *chunk, positions.back());
-    SetValue(transaction, *chunk, parts.front().value);
+    SetValueWithUndo(transaction, *chunk, parts.front().value);
     for (size_t i = 1; i < parts.size(); ++i) {
         CVerticalEventChunk& event = FindOrInsertEvent(transaction, measure, positions[i]);
         const int voice = chunk->GetVoice();
         if (chunk->tag == tags::Rest) {
-            CRestChunk* rest = InsertRest(transaction, event, voice, parts[i].value.code);
+            CRestChunk* rest = InsertRest(transaction, event, voice, parts[i].value.durationCode);
             if (chunk->IsHidden())
                 rest->HideWithUndo(transaction, true);
             chunk = rest;
         }
         else {
-            CStemChunk* next = GetOrInsertStem(transaction, event, voice, parts[i].value.code);
-            TieOver(transaction, static_cast<CStemChunk&>(*chunk), *next);
+            CStemChunk* next = GetOrInsertStem(transaction, event, voice, parts[i].value.durationCode);
+            TieOverWithUndo(transaction, static_cast<CStemChunk&>(*chunk), *next);
             chunk = next;
         }
-        SetValue(transaction, *chunk, parts[i].value);
+        SetValueWithUndo(transaction, *chunk, parts[i].value);
     }
     if (!hasTuplet)
         AddTuplet(transaction, *chunk, parts, positions, *behind.chunk);
@@ -321,6 +269,51 @@ bool KeepsAllNotes(const CSystem& bar, int32_t x)
 }
 
 } // namespace
+
+std::vector<TimedValue> ListValuesBetween(int32_t start, int32_t end)
+{
+    if (const auto value = FindValueThatLasts(start, end - start))
+        return {*value};
+    std::vector<TimedValue> values;
+    for (const RestValue& value : SplitIntoRests(start, end)) {
+        values.push_back({value.start, value.durationCode, 0});
+        start = value.start + DurationLength(value.durationCode, 0);
+    }
+    return start == end ? values : std::vector<TimedValue>();
+}
+
+void SetValueWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, const TimedValue& value)
+{
+    if (chunk.GetDurationCode() != value.durationCode)
+        chunk.SetDurationCodeWithUndo(transaction, value.durationCode);
+    if (chunk.GetDots() != value.dots)
+        chunk.ChangeDots(transaction, value.dots, false);
+}
+
+void TieOverWithUndo(CEditTransaction& transaction, CStemChunk& held, CStemChunk& next)
+{
+    if (held.IsStemDown() != next.IsStemDown())
+        next.FlipStem(transaction, true);
+    if (const auto strokes = held.GetArticulations().tremoloStrokes; strokes != 0) {
+        StemArticulations marks = next.GetArticulations();
+        marks.tremoloStrokes = strokes;
+        next.ChangeStemArticulations(transaction, marks);
+    }
+    std::vector<CNoteChunk*> notes;
+    for (const auto& note : held.GetNotes())
+        notes.push_back(note.get());
+    for (CNoteChunk* note : notes) {
+        CNoteChunk& tied = InsertNote(transaction, next, note->GetPosition());
+        CNoteBaseChunk* target = nullptr;
+        if (CTieChunkData* tie = note->GetOutgoingTie()) {
+            target = tie->GetEndNote();
+            tie->DeleteWithUndo(transaction);
+        }
+        note->TieToNext(transaction, tied, false);
+        if (target != nullptr)
+            tied.CreateTieTo(transaction, *target, false, tied.TiesBelow());
+    }
+}
 
 void DivideAtNewBarline(CEditTransaction& transaction, CSystem& bar, int32_t x)
 {

@@ -19,6 +19,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Edits/HeldChords.h"
 #include "Score/Edits/MergePlan.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PasteContext.h"
@@ -750,6 +751,25 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
     }
     if (!target->GetScore().GetUpdates().IsPaused())
         target->UpdateVoices(transaction);
+}
+
+void HoldOverBarlines(CEditTransaction& transaction, PasteContext& context)
+{
+    for (const auto& [id, rests] : context.heldOver) {
+        auto* held = context.Find<CStemChunk>(id);
+        for (const ScoreIdPath& path : rests) {
+            const auto* rest = held == nullptr ? nullptr : path.Find<CRestChunk>(held->GetMeasure()->GetScore());
+            if (rest == nullptr)
+                break;
+            const TimedValue value = {0, rest->GetDurationCode(), rest->GetDots()};
+            CStemChunk& next =
+                *GetOrInsertStem(transaction, *rest->GetVerticalEvent(), rest->GetVoice(), value.durationCode);
+            TieOverWithUndo(transaction, *held, next);
+            SetValueWithUndo(transaction, next, value);
+            held = &next;
+        }
+    }
+    context.heldOver.clear();
 }
 
 void PasteChordInto(CEditTransaction& transaction, PasteContext& context, CVerticalEventChunk& event,

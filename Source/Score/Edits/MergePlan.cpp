@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Edits/HeldChords.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/VoiceRoom.h"
@@ -17,14 +18,24 @@
 #include <cstdlib>
 #include <limits>
 #include <list>
+#include <map>
 #include <optional>
 #include <set>
 
 namespace vx {
 
-namespace {
-
 using Voices = std::vector<TimedVoice>;
+
+/// An event of the copy, in the time of its measure there. A grace event has the time of the one that it leads to.
+struct CopiedEvent
+{
+    const CVerticalEventChunk* source;
+    int32_t time;
+    Voices voices;
+    bool isHeldOver = false; ///< It has begun before the barline.
+};
+
+namespace {
 
 constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;
 constexpr int32_t Tolerance = TimedVoice::Tolerance;
@@ -75,13 +86,11 @@ bool JoinsChordsOf(const Voices& line, const Voices& notes)
     });
 }
 
-/// An event of the copy, in the time of its measure there. A grace event has the time of the one that it leads to.
-struct CopiedEvent
+/// Whether a chord can go on behind a barline.
+bool IsDivisible(const TimedVoice& piece)
 {
-    const CVerticalEventChunk* source;
-    int32_t time;
-    Voices voices;
-};
+    return piece.chunk->tag == tags::Stem && piece.chunk->GetTuplet(0) == nullptr && !piece.chunk->IsTremoloPart();
+}
 
 std::vector<CopiedEvent> TimeEvents(const CMeasure& source, const PasteContext& context)
 {
@@ -128,7 +137,7 @@ public:
 
     void Settle(PasteContext& context, bool replaces);
     void MakeRoom(CEditTransaction& transaction) const;
-    void FillGaps(CEditTransaction& transaction) const;
+    void FillGaps(CEditTransaction& transaction, PasteContext& context) const;
 
     CMeasure& measure;
     /// Where the new music stands, with what it replaces.
@@ -151,7 +160,11 @@ private:
         int voice;
         int32_t durationCode;
         bool isHidden;
+        int32_t dots = 0;
+        int32_t heldChord = 0; ///< The id of the one in the copy that goes on there.
     };
+    /// Chords that end with their bar, by their ids in the copy.
+    std::map<int32_t, TimedValue> shortened;
     static constexpr int32_t Unplaced = -1;
 
     void LeaveOutReplaced();
@@ -168,6 +181,7 @@ private:
     void PlaceSlots();
     int32_t FindPosition(int32_t time) const;
 
+    void PlanHeldChords();
     void PlanRests(int32_t musicEnd);
     void PlanRests(int voice, int32_t start, int32_t end);
     int CountLines() const;
@@ -212,23 +226,32 @@ void MergePlan::Target::Settle(PasteContext& context, bool replaces)
         if (copied[i].source->IsGrace())
             places[i] = &AddGraceSlot(copied[i].time);
     }
+    PlanHeldChords();
     PlanRests(end);
     PlaceSlots();
 
     for (size_t i = 0; i < copied.size(); ++i) {
+        const int32_t position = places[i] != nullptr ? places[i]->position : FindPosition(copied[i].time);
+        from = std::min(from, position);
+        to = std::max(to, position);
+        if (copied[i].isHeldOver)
+            continue;
         VoiceMap voices = newVoices;
+        for (const CDurationChunk* chunk : copied[i].source->CollectVoices()) {
+            const bool isCut = std::none_of(copied[i].voices.begin(), copied[i].voices.end(),
+                                            [=](const TimedVoice& piece) { return piece.chunk == chunk; });
+            if (isCut && !copied[i].source->IsGrace()) // a rest that other ones take the place of
+                voices[chunk->GetVoice()] = PasteContext::LeftOut;
+        }
         for (const TimedVoice& piece : copied[i].voices) {
             const int number = piece.chunk->GetVoice();
             voices[number] = GetNewVoice(piece);
             context.compromises.crowdedVoices |= isScattered[number] && !IsRest(piece);
         }
-        const int32_t position = places[i] != nullptr ? places[i]->position : FindPosition(copied[i].time);
         context.PlanEvent(*copied[i].source, {{&measure, position}, voices});
-        from = std::min(from, position);
-        to = std::max(to, position);
+        if (!own.empty())
+            context.MapVoices(*copied[i].source->GetMeasure(), newVoices);
     }
-    if (!own.empty() && !copied.empty())
-        context.MapVoices(*copied.front().source->GetMeasure(), newVoices);
 }
 
 // What stays
@@ -435,6 +458,27 @@ int32_t MergePlan::Target::FindPosition(int32_t time) const
 
 // Rests
 
+/// What goes on behind a barline, and several values before it, are written as rests until all notes are there.
+void MergePlan::Target::PlanHeldChords()
+{
+    for (const CopiedEvent& event : copied) {
+        for (const TimedVoice& piece : event.voices) {
+            const int voice = GetNewVoice(piece);
+            const bool isCut = piece.end - piece.start < piece.chunk->GetLength(true) - Tolerance;
+            if (voice == PasteContext::LeftOut || isScattered[piece.chunk->GetVoice()] || !isCut || IsRest(piece))
+                continue;
+            std::vector<TimedValue> values = ListValuesBetween(piece.start, piece.end);
+            if (!event.isHeldOver && !values.empty()) {
+                shortened[piece.chunk->GetId()] = values.front();
+                values.erase(values.begin());
+            }
+            for (const TimedValue& value : values)
+                rests.push_back(
+                    {&GetSlot(value.start), voice, value.durationCode, false, value.dots, piece.chunk->GetId()});
+        }
+    }
+}
+
 /// The voices go on as far as the music did that was there.
 void MergePlan::Target::PlanRests(int32_t musicEnd)
 {
@@ -487,15 +531,25 @@ void MergePlan::Target::MakeRoom(CEditTransaction& transaction) const
     }
 }
 
-void MergePlan::Target::FillGaps(CEditTransaction& transaction) const
+void MergePlan::Target::FillGaps(CEditTransaction& transaction, PasteContext& context) const
 {
+    for (const auto& [id, value] : shortened) {
+        if (auto* chord = context.Find<CDurationChunk>(id))
+            SetValueWithUndo(transaction, *chord, value);
+    }
     for (const NewRest& rest : rests) {
         CVerticalEventChunk* event = measure.FindVerticalEventAtPosition(rest.slot->position, true, false);
         if (event == nullptr)
             event = &InsertVerticalEvent(transaction, measure, rest.slot->position);
         CRestChunk* written = InsertRest(transaction, *event, rest.voice, rest.durationCode);
-        if (written != nullptr && rest.isHidden)
+        if (written == nullptr)
+            continue;
+        written->ChangeDots(transaction, rest.dots, false);
+        if (rest.isHidden)
             written->HideWithUndo(transaction, true);
+        if (rest.heldChord == 0)
+            continue;
+        context.heldOver[rest.heldChord].push_back(ScoreIdPath::To(*written));
     }
     SpreadVoices(transaction);
 }
@@ -561,10 +615,37 @@ void MergePlan::AddAt(const CMeasure& source, MeasureTime start)
     context.AddTimeAssociation(source.GetId(), start);
     for (const CopiedEvent& event : TimeEvents(source, context)) {
         if (const std::optional<MeasureTime> place = context.FindPastedTime(source, event.time))
-            GetTarget(*place->measure, false).Add(event, place->time - event.time);
+            AddEvent(event, *place);
         else
             context.PlanEvent(*event.source, {{nullptr, 0}, {}});
     }
+}
+
+/// What lasts beyond its bar ends with that, and goes on in the next one.
+void MergePlan::AddEvent(const CopiedEvent& event, MeasureTime place)
+{
+    CopiedEvent before = event, behind = event;
+    behind.isHeldOver = true;
+    behind.time = 0;
+    behind.voices.clear();
+    const int32_t length = CPasteAssociationsMap::GetLengthInTime(*place.measure);
+    CMeasure* next = place.measure->GetNextSystemMeasure();
+    const bool isDivided = next != nullptr && !event.source->IsGrace() && !place.measure->GetStaff().IsTablature();
+    before.voices.erase(std::remove_if(before.voices.begin(), before.voices.end(),
+                                       [&](TimedVoice& piece) {
+                                           const int32_t rest = place.time + piece.end - event.time - length;
+                                           if (!isDivided || rest <= Tolerance)
+                                               return false;
+                                           if (IsDivisible(piece)) {
+                                               behind.voices.push_back({piece.chunk, 0, rest});
+                                               piece.end -= rest;
+                                           }
+                                           return IsRest(piece);
+                                       }),
+                        before.voices.end());
+    GetTarget(*place.measure, false).Add(before, place.time - event.time);
+    if (!behind.voices.empty())
+        AddEvent(behind, {next, 0});
 }
 
 void MergePlan::Settle(bool replaces)
@@ -592,7 +673,7 @@ void MergePlan::MakeRoom(CEditTransaction& transaction) const
 void MergePlan::FillGaps(CEditTransaction& transaction) const
 {
     for (const auto& target : targets)
-        target->FillGaps(transaction);
+        target->FillGaps(transaction, context);
 }
 
 } // namespace vx

@@ -12,6 +12,7 @@ namespace vx {
 class CEditTransaction;
 class CMeasure;
 class PasteContext;
+struct CopiedEvent;
 
 /// As TimeVoices, but counted in the measure that was copied, which may have had more.
 std::vector<TimedVoice> TimeCopied(const CMeasure& measure, const PasteContext& context);
@@ -49,6 +50,7 @@ public:
 private:
     class Target;
     Target& GetTarget(CMeasure& measure, bool isWhole);
+    void AddEvent(const CopiedEvent& event, MeasureTime place);
 
     PasteContext& context;
     std::vector<std::unique_ptr<Target>> targets;

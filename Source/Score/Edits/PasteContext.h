@@ -7,6 +7,7 @@
 #include "Score/Edits/StaffPlayer.h"
 #include "Score/Operations/ScoreAtomOperation.h"
 
+#include <map>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -106,6 +107,9 @@ public:
     int32_t usualStaffSpace = 1;
 
     PasteCompromises compromises;
+    /// By the ids of copied chords that are held over the end of their new bar, the rests that keep their place behind
+    /// it: see HoldOverBarlines.
+    std::map<int32_t, std::vector<ScoreIdPath>> heldOver;
     std::unordered_set<int32_t>
         tupletsOfJoinedChords; ///< the ids of those in the copy; the chords there have their own
 
@@ -117,6 +121,10 @@ public:
 /// Only one chord of an event, among others. The notes must have stored their pitches.
 void PasteChordInto(CEditTransaction& transaction, PasteContext& context, CVerticalEventChunk& event,
                     const CDurationChunk& chord, int voice);
+
+/// After KeepSoundingPitch: what was pasted at another time of its bar than it had may last beyond that. It goes on
+/// behind the barline, tied.
+void HoldOverBarlines(CEditTransaction& transaction, PasteContext& context);
 
 /// After KeepSoundingPitch: chord names that already stood over the same notes don't stand there twice.
 void DropDoubledChordNames(CEditTransaction& transaction, const CStaff& source, PasteContext& context);

@@ -738,8 +738,10 @@ void ScoreClipboard::PasteStaves(
     for (const auto& [from, hand] : hands)
         hand.ShareMarks(transaction, *from, context);
     loudness.Restore(transaction);
-    for (const auto& [from, to] : pairs) {
+    for (const auto& [from, to] : pairs)
         KeepSoundingPitch(transaction, *from, *to, context);
+    HoldOverBarlines(transaction, context);
+    for (const auto& [from, to] : pairs) {
         DropDoubledChordNames(transaction, *from, context);
         for (const CMeasure* measure : from->GetMeasures())
             TurnMovedStems(transaction, *measure, context);
