@@ -256,6 +256,16 @@ TEST_F(MergeTest, NotesThatArePastedOffTheBeatAreHeldOverTheBarlines)
                                       "4:72 4:74 2:76 & 8:71 4:72 8:r 2:r");
          }},
     });
+
+    for (size_t note = 0; note < 3; ++note)
+        Measure(0, 0).CollectVerticalEvents().at(note)->GetVoiceChunk(0)->Select();
+    ScoreClipboard::CountSelectedParts(score);
+    clipboard.CopySelection(Part(), true, true);
+    Part().DeselectAll();
+    while (Manager().GetSystemCount() > 3)
+        Manager().GetLastSystem()->DeleteWithUndo(edit);
+    CheckEach(
+        {{"over the end", paste(true), [&] { EXPECT_EQ(Bars(0, 2, 2), "4.:74 4:60 4:62 8:64~ | 8:64 8:r 4:r 2:r"); }}});
 }
 
 TEST_F(MergeTest, GraceNotesGoWithTheNoteThatIsReplacedAndStayWithTheNext)

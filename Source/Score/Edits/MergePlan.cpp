@@ -86,12 +86,6 @@ bool JoinsChordsOf(const Voices& line, const Voices& notes)
     });
 }
 
-/// Whether a chord can go on behind a barline.
-bool IsDivisible(const TimedVoice& piece)
-{
-    return piece.chunk->tag == tags::Stem && piece.chunk->GetTuplet(0) == nullptr && !piece.chunk->IsTremoloPart();
-}
-
 std::vector<CopiedEvent> TimeEvents(const CMeasure& source, const PasteContext& context)
 {
     std::vector<CopiedEvent> events;
@@ -109,6 +103,11 @@ std::vector<CopiedEvent> TimeEvents(const CMeasure& source, const PasteContext& 
 }
 
 } // namespace
+
+bool CanBeHeldOver(const CDurationChunk& chunk)
+{
+    return chunk.tag == tags::Stem && chunk.GetTuplet(0) == nullptr && !chunk.IsTremoloPart();
+}
 
 Voices TimeCopied(const CMeasure& measure, const PasteContext& context)
 {
@@ -636,7 +635,7 @@ void MergePlan::AddEvent(const CopiedEvent& event, MeasureTime place)
                                            const int32_t rest = place.time + piece.end - event.time - length;
                                            if (!isDivided || rest <= Tolerance)
                                                return false;
-                                           if (IsDivisible(piece)) {
+                                           if (CanBeHeldOver(*piece.chunk)) {
                                                behind.voices.push_back({piece.chunk, 0, rest});
                                                piece.end -= rest;
                                            }

@@ -17,6 +17,9 @@ struct CopiedEvent;
 /// As TimeVoices, but counted in the measure that was copied, which may have had more.
 std::vector<TimedVoice> TimeCopied(const CMeasure& measure, const PasteContext& context);
 
+/// Whether a copied chord that lasts beyond its new bar goes on behind the barline.
+bool CanBeHeldOver(const CDurationChunk& chunk);
+
 /// Plans how the music of a copied staff joins music that stays. Each event goes to its time, however far apart the
 /// events stand on either side: into the one that has that time, or between its neighbours. A copied voice fills the
 /// rests of the voice that is there, if it has no others, or else becomes a further one. Rests make way for notes, and

@@ -469,8 +469,10 @@ int CountBarsWithNotes(const CPart& copy, const PasteContext& context, const CMe
     for (const auto& bar : copy.GetSystemManager().GetSystems()) {
         for (const auto& measure : bar->GetMeasures()) {
             for (const TimedVoice& voice : TimeCopied(*measure, context)) {
-                if (voice.chunk->HoldsNotes() && !barTimes.empty())
-                    lastNote = std::max(lastNote, time + barTimes[bar->GetIndex()] + voice.start);
+                if (!voice.chunk->HoldsNotes() || barTimes.empty())
+                    continue;
+                const int32_t last = CanBeHeldOver(*voice.chunk) ? voice.end - 2 * TimedVoice::Tolerance : voice.start;
+                lastNote = std::max(lastNote, time + barTimes[bar->GetIndex()] + last);
             }
         }
     }
