@@ -17,7 +17,9 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/RepeatedMeasures.h"
+#include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VoiceChange.h"
 #include "Score/UndoFixture.h"
 #include "Score/WithFonts.h"
 
@@ -45,13 +47,16 @@ protected:
     void Run(unsigned seed)
     {
         random.seed(seed);
+        clipboard.Clear();
         const std::vector<EditCase> edits = ListEdits();
+        Part().Relayout();
         std::vector<Bytes> states = {Store()};
         std::vector<std::vector<int32_t>> whatFollowed = {ListWhatFollows()};
         std::vector<std::string> stories;
         for (int step = 0; step < StepCount; ++step) {
             const size_t stepsBefore = history.UndoCount();
             const std::string story = (stories.empty() ? "" : stories.back() + "| ") + MakeStep(edits);
+            Part().Relayout(); // As the program does: a line begins with the note at whose head it stands.
             if (history.UndoCount() == stepsBefore) {
                 ASSERT_TRUE(IsStoredAs(states.back())) << "changed without undo: " << story;
                 continue;
@@ -64,13 +69,15 @@ protected:
         for (int round = 0; round < 2; ++round) {
             for (size_t i = 0; i < stories.size() && round > 0; ++i) {
                 history.Redo();
+                Part().Relayout();
                 ASSERT_TRUE(history.GetFailureCount() == 0 && IsStoredAs(states[i + 1])) << "redo of " << stories[i];
                 ASSERT_TRUE(ListWhatFollows() == whatFollowed[i + 1]) << "stale after redo of " << stories[i];
             }
             for (size_t i = stories.size(); i-- > 0;) {
                 history.Undo();
+                Part().Relayout();
                 ASSERT_TRUE(history.GetFailureCount() == 0 && IsStoredAs(states[i])) << "undo of " << stories[i];
-                ASSERT_TRUE(ListWhatFollows() == whatFollowed[i]) << "stale after undo of " << stories[i];
+                ASSERT_EQ(ListWhatFollows(), whatFollowed[i]) << "stale after undo of " << stories[i];
             }
         }
     }
@@ -79,6 +86,7 @@ protected:
     void CheckPlacesOfSpanners(unsigned seed)
     {
         random.seed(seed);
+        clipboard.Clear();
         const std::vector<EditCase> edits = ListEdits();
         const size_t stepsBefore = history.UndoCount();
         std::string story;
@@ -106,7 +114,8 @@ private:
         std::string story;
         edit.BeginOperation(undo::Properties);
         std::optional<CSystemManager::UpdatePause> pause;
-        if (Below(3) == 0) {
+        isPaused = Below(3) == 0;
+        if (isPaused) {
             pause.emplace(Manager());
             story += "pause; ";
         }
@@ -219,6 +228,21 @@ private:
         };
     }
 
+    /// A measure or two of one staff.
+    template <class Select>
+    void Copy(Select select)
+    {
+        if (isPaused)
+            return;
+        CMeasure& first = AnyMeasure();
+        select(first);
+        if (CMeasure* next = first.GetNextSystemMeasure(); next != nullptr && Coin())
+            select(*next);
+        if (ScoreClipboard::CountSelectedParts(score) == 1)
+            clipboard.CopySelection(Part(), true, true);
+        Part().DeselectAll();
+    }
+
     std::vector<EditCase> ListEdits()
     {
         lastId = 0;
@@ -231,6 +255,31 @@ private:
             {"resize staff", [this] { AnyMeasure().SetParamWithUndo(edit, CMeasure::LineSpacing, 300 + Below(600)); }},
             {"multi-rest", [this] { AnyBar().SetMultiRestWithUndo(edit, Below(4)); }},
             {"make tablature", [this] { AnyStaff().ConvertToTablatureWithUndo(edit, 4 + Below(3), {}, Coin()); }},
+            {"make percussion", [this] { AnyStaff().ConvertToPercussionWithUndo(edit); }},
+            {"copy measures", [this] { Copy([](CMeasure& measure) { measure.SelectMeasure(); }); }},
+            {"copy chords",
+             [this] {
+                 Copy([this](const CMeasure& measure) {
+                     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+                         for (CDurationChunk* chunk : event->CollectVoices()) {
+                             if (Coin())
+                                 chunk->Select();
+                         }
+                     }
+                 });
+             }},
+            {"paste",
+             [this] {
+                 if (!isPaused && clipboard.HasData()) // The user's clicks come one after the other.
+                     clipboard.Paste(AnyMeasure(), AnyPosition(), edit, Coin());
+             }},
+            {"paste measures",
+             [this] {
+                 if (!isPaused && clipboard.HasData())
+                     clipboard.PasteMeasures(AnyMeasure(), edit, Coin());
+             }},
+            {"move to voice",
+             OnAny<CStemChunk>([this](auto& stem) { MoveToVoiceWithUndo(edit, stem, Below(VoicesOfStaff)); })},
             {"make ordinary staff", [this] { AnyStaff().ConvertFromTablatureWithUndo(edit); }},
             {"type fret", OnAny<CTabulatureNoteChunk>([this](auto& note) { note.TypeTabDigit(edit, Below(10)); })},
             {"set fret's key",
@@ -359,6 +408,8 @@ private:
     }
 
     std::mt19937 random;
+    ScoreClipboard clipboard;
+    bool isPaused = false;
     int32_t lastId = 0;
 };
 
