@@ -206,10 +206,12 @@ bool CLongSymbolRecognizer::FindArc(const StaffGauge& staff, const CRect& seed, 
 {
     if (IsInTuplet(seed))
         return false;
-    if (!staff.Holds(seed.Center()))
-        return TraceOuterArc(staff, seed, pass);
     CRect clef = seed;
-    return !set.clefs.HasIntersecting(clef) && TraceInnerArc(staff, seed, pass);
+    if (staff.Holds(seed.Center()))
+        return !set.clefs.HasIntersecting(clef) && TraceInnerArc(staff, seed, pass);
+    clef.top -= pass == Upward ? staff.space : 0; // The round foot of a clef may hang out of its box.
+    const bool isClef = set.clefs.HasIntersecting(clef) && seed.Width() < clef.Width();
+    return !isClef && TraceOuterArc(staff, seed, pass);
 }
 
 bool CLongSymbolRecognizer::TraceOuterArc(const StaffGauge& staff, const CRect& seed, Pass pass)

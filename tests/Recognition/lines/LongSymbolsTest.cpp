@@ -498,6 +498,19 @@ TEST_F(LongSymbols, TheHalvesOfATupletsBracketAreNoPedalLines)
     EXPECT_EQ(set.longPedals.GetCount(), 0);
 }
 
+TEST_F(LongSymbols, TheFootOfAClefIsNoPedalLine)
+{
+    for (const int left : {200, 700}) {
+        for (const int hook : {left, left + 87})
+            page.Fill({hook, 600, hook + 3, 623});
+        page.Fill({left, 620, left + 90, 623});
+    }
+    set.clefs.AddRect(1, {190, 480, 310, 602});
+    Find();
+    ASSERT_EQ(set.longPedals.GetCount(), 1);
+    EXPECT_GE(set.longPedals.GetAt(0).rect.left, 690);
+}
+
 TEST_F(LongSymbols, PedalLinesMayStandNearerToTheNextSystemOrFarBelowTheLast)
 {
     for (const int y : {420, 735}) {
