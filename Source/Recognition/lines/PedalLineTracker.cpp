@@ -10,7 +10,8 @@ constexpr int WidestNotch = 3;       // spaces
 constexpr int SteepestLine = 30;     // columns for each row
 constexpr double LeastCoverage = 0.875;
 constexpr double LeastStraightnessBetweenHooks = 0.25;
-constexpr double LeastStraightnessOfRest = 0.2; // of a piece behind a notch
+constexpr double LeastStraightnessOfRest = 0.2;       // of a piece behind a notch
+constexpr double ShortestLine = 2.6, TallestHook = 4; // spaces
 
 } // namespace
 
@@ -36,7 +37,11 @@ bool CPedalLineTracker::Detect(const CRect& candidate)
     open.left = !Extend(first, -1);
     open.right = !Extend(first, +1);
     std::sort(gaps.begin(), gaps.end());
-    return first.left.end != End::Plain || first.right.end != End::Plain;
+    // A barline on the lowest line of a staff is no hook, nor are those of a triplet or an "L" the ends of a pedal
+    // line.
+    const int height = box.Height() - box.Width() / SteepestLine;
+    return box.Width() >= ShortestLine * staff.Space() && height <= TallestHook * staff.Space() &&
+           (first.left.end != End::Plain || first.right.end != End::Plain);
 }
 
 bool CPedalLineTracker::BelowStaff(CPoint point) const

@@ -59,5 +59,15 @@ TEST_F(PedalLine, NeedsAHookThatPointsUpAndAPlaceBelowTheStaff)
     EXPECT_FALSE(Detect(900, 60));
 }
 
+TEST_F(PedalLine, IsLongerThanTheHookOfATripletAndHasNoBarlineAtItsEnd)
+{
+    Hook(1498, -200);
+    EXPECT_FALSE(Detect(900));
+    page.Fill({300, 350, 350, 352});
+    for (const int x : {300, 348})
+        page.Fill({x, 335, x + 2, 352});
+    EXPECT_FALSE(Detect(325, 350));
+}
+
 } // namespace
 } // namespace vx
