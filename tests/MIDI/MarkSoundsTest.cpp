@@ -343,6 +343,8 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsTemposAndVelocities)
          "0:100 300:95 360:90 420:85 480:80 540:75 600:35 840:100"},
         {"a ritardando to a new tempo", [&] { slowDown(0, 2, 10), tempoMark(1, 144); }, status::Meta,
          "0:100 48:90 96:80 144:70 192:60 240:50 288:40 336:30 384:20 432:10 480:100 480:144"},
+        {"a ritardando over an a tempo", [&] { slowDown(0, 4, 50), aTempo(1); }, status::Meta,
+         "0:100 48:95 96:89 144:84 192:78 240:73 288:67 336:62 384:56 432:50 480:100 480:100"},
         {"a ritardando that changes nothing", [&] { slowDown(0, 2, 100), Raise(0, 70); }, status::Meta, "0:100"},
         {"a tempo, twice", [&] { tempoMark(0, 72), slowDown(0, 2, 50), aTempo(1), aTempo(2); }, status::Meta,
          "0:100 0:72 48:68 96:64 144:60 192:56 240:52 288:48 336:44 384:40 432:36 480:72 480:72 960:72"},

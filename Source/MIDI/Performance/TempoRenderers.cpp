@@ -7,6 +7,7 @@
 #include "MIDI/Performance/MidiMarkGroup.h"
 #include "MIDI/Performance/WrittenTicks.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TempoRubatoChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Score.h"
 #include "Score/Staff.h"
@@ -41,7 +42,8 @@ class TempoGroup;
 struct Tempo
 {
     int32_t microseconds;
-    TempoGroup* owner; ///< null for one that a mark states
+    TempoGroup* owner;     ///< null for one that a mark states
+    bool isRubato = false; ///< It only bends the stated one.
 };
 
 /// All tempos of a part. It begins with one at the very start.
@@ -133,7 +135,8 @@ public:
 
     void AddTo(TempoLine& tempos, const TempoLine& stated) const
     {
-        const Moment &start = lines.front()->start, &end = last->end;
+        const Moment& start = lines.front()->start;
+        const Moment end = FindEnd(stated);
         const int32_t span = std::min(end.GetTime(), end.measure->GetSystem().GetEndTime()) - start.GetTime();
         const int32_t step = span / AccelerandoSteps;
         const int64_t first = int64_t{stated.GetBpmAt(start)} * lines.front()->beginPercent / 100;
@@ -153,6 +156,15 @@ public:
     }
 
 private:
+    /// An "a tempo" ends it, wherever the line does.
+    Moment FindEnd(const TempoLine& stated) const
+    {
+        auto next = stated.upper_bound(lines.front()->start);
+        while (next != stated.end() && next->second.isRubato)
+            ++next;
+        return next != stated.end() && next->first < last->end ? next->first : last->end;
+    }
+
     /// Each line has events only in its own bars.
     CMidiAccelerando* FindLineAt(const Moment& moment) const
     {
@@ -236,9 +248,11 @@ TempoLine CollectStatedTempos(CMidiPart& part)
     stated[{part.GetFirstTrack().GetFirstMeasure(), -1}] =
         TempoOfBpm(midi.GetScore()->GetDefaultQuarterTempo(), nullptr);
     for (const CMidiTrackEvent* event : part.GetFirstTrack().CollectEvents()) {
-        if (event->IsMeta(meta::Tempo) && event->GetGeneratingGroup() == nullptr && !midi.IsTempoEvent(*event))
-            stated[{event->GetMeasure(), event->GetTimeOffset()}] = {
-                static_cast<const CMidiTempo*>(event)->GetMicroseconds(), nullptr};
+        if (!event->IsMeta(meta::Tempo) || event->GetGeneratingGroup() != nullptr || midi.IsTempoEvent(*event))
+            continue;
+        const auto& tempo = static_cast<const CMidiTempo&>(*event);
+        const bool isRubato = dynamic_cast<const CTempoRubatoChunk*>(tempo.GetTempoChange()) != nullptr;
+        stated[{event->GetMeasure(), event->GetTimeOffset()}] = {tempo.GetMicroseconds(), nullptr, isRubato};
     }
     return stated;
 }
