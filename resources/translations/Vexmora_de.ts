@@ -461,6 +461,12 @@ Save the version of this window under another name?</source>
         <translation>Ein anderes Programm hat %1 geändert, seit es hier gespeichert wurde.
 Die Fassung dieses Fensters unter einem anderen Namen speichern?</translation>
     </message>
+    <message>
+        <source>The disk or stick with %1 is no longer there.
+If you save now, the file goes to another disk. Save all the same?</source>
+        <translation>Das Laufwerk oder der Stick mit %1 ist nicht mehr da.
+Wenn Sie jetzt speichern, kommt die Datei auf ein anderes Laufwerk. Trotzdem speichern?</translation>
+    </message>
 </context>
 <context>
     <name>CDrumPatternBanner</name>

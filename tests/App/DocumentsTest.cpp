@@ -12,6 +12,10 @@
 
 #include <cstdio>
 
+#include <QDir>
+#include <QStorageInfo>
+#include <QTemporaryDir>
+
 namespace vx {
 
 namespace {
@@ -164,6 +168,24 @@ TEST_F(Documents, WhatAnotherProgramHasSavedIsOnlyReplacedWhenTheUserAgrees)
     Run(commands::Save);
     EXPECT_FALSE(document.IsModified());
     EXPECT_EQ(messages.size(), 4);
+}
+
+TEST_F(Documents, AFileWhoseStickHasComeLooseIsNotWrittenElsewhereUnasked)
+{
+    const QTemporaryDir stick(QStringLiteral("/dev/shm/stick-XXXXXX"));
+    const QString folder = PathOf("stick").ToQString();
+    if (QStorageInfo(stick.path()).rootPath() == QStorageInfo(PathOf("").ToQString()).rootPath())
+        GTEST_SKIP() << "This machine has one disk.";
+    ASSERT_TRUE(QFile::copy(MakeScore("a.enf").ToQString(), stick.filePath(QStringLiteral("a.enf"))));
+    ASSERT_TRUE(QFile::link(stick.path(), folder));
+    CVexmora4Doc& document = *Open(PathOf("stick/a.enf"));
+    ASSERT_TRUE(QFile::remove(folder) && QDir().mkdir(folder));
+    ChangeTempo(document, 77);
+    replies = {Press(QDialogButtonBox::No)};
+    Run(commands::Save);
+    EXPECT_EQ(messages.size(), 1);
+    EXPECT_TRUE(document.IsModified());
+    EXPECT_TRUE(QDir(folder).isEmpty());
 }
 
 TEST_F(Documents, AnUndoAfterSavingIsAChange)

@@ -19,6 +19,7 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
+#include <QStorageInfo>
 
 #include <algorithm>
 
@@ -29,6 +30,11 @@ namespace {
 constexpr TextId SaveChanges = 61699;
 constexpr TextId UnknownOrDamaged = 61728;
 constexpr TextId CannotSave = 61733;
+
+CString DiskOf(const CString& path)
+{
+    return CString(QStorageInfo(QFileInfo(path.ToQString()).absolutePath()).rootPath());
+}
 
 } // namespace
 
@@ -152,7 +158,8 @@ bool CDocument::OnOpenDocument(const CString& openPath)
         ReportFileError(openPath, &error, texts::CannotOpen);
         return false;
     }
-    knownFiles[FullPathName(openPath)] = {FileVersion::Of(openPath)}; // what comes while it is being read may be missed
+    knownFiles[FullPathName(openPath)] = {FileVersion::Of(openPath),
+                                          DiskOf(openPath)}; // what comes while it is being read may be missed
     ClearContents();
     SetModified(true); // while it is incomplete
     const bool loaded = RunReportingFileErrors(openPath, UnknownOrDamaged, [&] {
@@ -313,18 +320,26 @@ bool CDocument::MayWriteFile(const CString& filePath) const
 {
     const auto known = knownFiles.find(FullPathName(filePath));
     const FileVersion now = FileVersion::Of(filePath);
-    if (known == knownFiles.end() || now.size < 0 || now == known->second.version)
+    if (known == knownFiles.end() || now == known->second.version)
+        return true;
+    // The folder of a stick that has come loose may stay. What is written there lies hidden when the stick is back.
+    const bool isMissing = now.size < 0;
+    if (isMissing && DiskOf(filePath) == known->second.disk)
         return true;
     const QString question =
-        QCoreApplication::translate("CDocument", "Another program has changed %1 since it was opened or saved here.\n"
-                                                 "If you save now, what it has written is lost. Save all the same?");
+        isMissing ? QCoreApplication::translate("CDocument",
+                                                "The disk or stick with %1 is no longer there.\n"
+                                                "If you save now, the file goes to another disk. Save all the same?")
+                  : QCoreApplication::translate("CDocument",
+                                                "Another program has changed %1 since it was opened or saved here.\n"
+                                                "If you save now, what it has written is lost. Save all the same?");
     return MessageBoxText(CString(question.arg(PathFileNamePart(filePath).ToQString())),
                           box::YesNo | box::Warning | box::DefaultNo) == answer::Yes;
 }
 
 void CDocument::RememberFile(const CString& filePath)
 {
-    knownFiles[FullPathName(filePath)] = {FileVersion::Of(filePath), true};
+    knownFiles[FullPathName(filePath)] = {FileVersion::Of(filePath), DiskOf(filePath), true};
 }
 
 // Closing

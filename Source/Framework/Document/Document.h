@@ -105,6 +105,7 @@ private:
     struct KnownFile
     {
         FileVersion version;
+        CString disk;           ///< where it is mounted
         bool savedHere = false; ///< and not only opened
     };
     std::map<CString, KnownFile> knownFiles; ///< by their full paths
