@@ -1,7 +1,9 @@
 // A voice that wanders between the two staves of a piano leaves gaps on each, for which no rests are printed. A staff
 // counts its time by itself, so what follows a gap would sound too early.
 
+#include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/VisitingNotes.h"
@@ -141,6 +143,22 @@ void RestBetweenTurns(CEditTransaction& transaction, CMeasure& hand, size_t side
     }
 }
 
+/// A tied note lasts until the next one begins. A tie that starts right beside its note may hide the dot there.
+bool DotTiedNoteBefore(CEditTransaction& transaction, const CVerticalEventChunk& event, int32_t gap)
+{
+    for (const CStemChunk* stem : event.CollectStems())
+        for (const auto& note : stem->GetNotes()) {
+            const CNoteChunk* tied = note->GetPrevTiedNote();
+            CStemChunk* before = tied != nullptr ? tied->GetStem() : nullptr;
+            if (before != nullptr && before->GetMeasure() == event.GetMeasure() && before->GetDots() == 0 &&
+                before->GetLength(true) == 2 * gap) {
+                before->ChangeDots(transaction, 1, false);
+                return true;
+            }
+        }
+    return false;
+}
+
 void FillGaps(CEditTransaction& transaction, const Hands& hands)
 {
     const auto holds = [&](auto test) { return std::any_of(hands.begin(), hands.end(), test); };
@@ -166,10 +184,12 @@ void FillGaps(CEditTransaction& transaction, const Hands& hands)
             Column &column = columns[index], &before = columns[index - 1];
             if (column.events[hand] == nullptr || ArrivesByItself(columns, index, hand, (*ends)[hand]))
                 continue;
+            const int32_t gap = column.time - before.time;
+            if (DotTiedNoteBefore(transaction, *column.events[hand], gap))
+                continue;
             CVerticalEventChunk*& event = before.events[hand];
             if (event == nullptr)
                 event = &InsertVerticalEvent(transaction, *hands[hand], before.position);
-            const int32_t gap = column.time - before.time;
             const auto [code, dots] = LongestRest(gap);
             if (!hasWandered) {
                 InsertPlainRest(transaction, *event, gap);

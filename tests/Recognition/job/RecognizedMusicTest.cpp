@@ -403,13 +403,16 @@ TEST_F(RecognizedMusic, AsManyNotesAreTiedAsInPrint)
     const std::pair<const char*, int> pages[] = {{"ties-into-sharps", 4},
                                                  {"ties-hidden-by-accidentals", 15},
                                                  {"tie-into-displaced-voice", 3},
-                                                 {"slur-of-grace-between-equal-notes", 0}};
+                                                 {"slur-of-grace-between-equal-notes", 0},
+                                                 {"dots-under-ties", 4}};
     for (const auto& [name, count] : pages) {
         const CRecogItem page{std::string(TEST_DATA "/recognition/") + name + ".tif"};
         const RecognizedScore result({{{"", {page}}}});
-        const auto& spanners = result.Part().GetStaff(0)->GetSpanners();
-        const auto isTie = [](const auto& each) { return each->tag == tags::Tie; };
-        EXPECT_EQ(std::count_if(spanners.begin(), spanners.end(), isTie), count) << name;
+        int ties = 0;
+        for (const auto& staff : result.Part().GetStaves())
+            for (const auto& spanner : staff->GetSpanners())
+                ties += spanner->tag == tags::Tie;
+        EXPECT_EQ(ties, count) << name;
     }
 }
 
