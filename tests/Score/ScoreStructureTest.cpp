@@ -2192,6 +2192,42 @@ TEST_F(ScoreStructure, ASingerStandsAboveTheAccompanimentInABookWhateverHisNameI
     }
 }
 
+TEST_F(ScoreStructure, TheNextPieceOfABookBringsItsWholeHeadToTheFirstPageHoweverNearItStandsToTheMusic)
+{
+    for (const char* title : {"Air", "Bourree"}) {
+        CPart& part = AddSource(title, 2, {{"Flute", "1:72 | 1:72"}}).GetPart();
+        part.showTitle = part.showComposer = true;
+        part.GetScore()->title = title;
+        part.GetScore()->composer = std::string("Composer of ") + title;
+        part.Relayout();
+        std::vector<FirstPageText> names;
+        for (const char* name : {"Author of ", "Dance like "})
+            names.push_back({TextData(std::string(name) + title, 0), FirstPageText::BesideComposer});
+        AddToFirstPage(sources.back()->GetTransaction(), part, names);
+    }
+    Read();
+    JoinAll();
+    CPart& book = Build().GetPart();
+    CEditTransaction& edit = built[0].document->GetTransaction();
+    SystemLine& line = *book.FindSystemLineOfBar(*book.GetSystemManager().GetSystem(2));
+    int32_t lowest = INT32_MIN;
+    const std::vector<PlacedText> head = FindPlacedTexts(line.FirstStaff(), IsAnyText);
+    for (const PlacedText& placed : head)
+        lowest = std::max(lowest, placed.box.bottom);
+    const int32_t down = line.GetStaffLineY(*line.FirstStaff()) - lowest;
+    for (const PlacedText& placed : head)
+        placed.text->SetPitch(placed.text->GetPitch() - down * Steps(2) / line.FirstStaff()->GetStaffSpace());
+    for (const int bar : {0, 1})
+        book.GetSystemManager().GetSystem(bar)->GetMeasure(0)->SelectMeasure();
+    book.DeleteSelection(edit);
+    book.Relayout();
+    EXPECT_EQ(book.GetScore()->title, "Bourree");
+    EXPECT_EQ(book.GetScore()->composer, "Composer of Bourree");
+    const std::vector<PlacedText> names = FindHead(*book.FirstPage());
+    ASSERT_EQ(names.size(), 2U);
+    EXPECT_TRUE(names[0].box.bottom <= names[1].box.top || names[1].box.bottom <= names[0].box.top);
+}
+
 TEST_F(ScoreStructure, PartsInOtherLanguagesAreJoinedButNotThoseInAnotherPitch)
 {
     for (const char* name : {"Klarinette in B", "Clarinet in Bb", "Clarinet in A"})

@@ -298,6 +298,8 @@ static PlaceInWidth FindPlaceInWidth(const CRect& box, const PageFormat& format)
                                 : PlaceInWidth{PlaceInWidth::Right, -fromRight};
 }
 
+static std::vector<PlacedText> FindHeadOfLaterPiece(const SystemLine& line);
+
 std::vector<FirstPageText> GiveFirstPageTo(CEditTransaction& transaction, CPart& part, CSystem& nextPiece)
 {
     for (const PlacedText& former : FindHead(*part.FirstPage()))
@@ -307,9 +309,7 @@ std::vector<FirstPageText> GiveFirstPageTo(CEditTransaction& transaction, CPart&
     const StaffLine& staffLine = *FindStaffOfHead(line);
     CString title, composer;
     std::vector<FirstPageText> others;
-    const std::vector<PlacedText> headings = FindPlacedTexts(&staffLine, [](const PlacedText& each, const StaffLine&) {
-        return each.text->GetMeasure()->GetSystem().OpensLine() && BelongsToPage(*each.text);
-    });
+    const std::vector<PlacedText> headings = FindHeadOfLaterPiece(line);
     const auto largest =
         std::max_element(headings.begin(), headings.end(), [](const PlacedText& a, const PlacedText& b) {
             return GetPitchOfLines(*a.text, a.text->GetTextData().styleIndex) <
