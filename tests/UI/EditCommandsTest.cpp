@@ -418,6 +418,16 @@ TEST_F(EditCommandsTest, BetweenTwoPiecesNewBarsGoToTheOneWhoseBarlineIsClicked)
                 }}});
 }
 
+TEST_F(EditCommandsTest, AnEndingThatOpensBehindAPieceLeavesTheNextOneItsTitle)
+{
+    CBarlineChunk& barline = BeginPieceAt(3);
+    const auto openEnding = [&] {
+        const EditLevel step(Edit(), undo::InsertEnding);
+        barline.SetEndingNumbersWithUndo(Edit(), 1);
+    };
+    CheckRows({{"an ending", openEnding, [&] { EXPECT_EQ(barline.GetKind(), CBarlineChunk::Final); }}});
+}
+
 TEST_F(EditCommandsTest, MusicIsPastedAtTheNoteThatIsClickedThoughTheOtherStaffIsNearer)
 {
     CVerticalEventChunk& event = InsertVerticalEvent(Edit(), Measure(1, 1), PositionOf({1, 1, 0}));

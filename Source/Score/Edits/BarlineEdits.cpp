@@ -1,6 +1,7 @@
 // Undoable edits of barlines and of the jumps that belong to them.
 
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Operations/BarlineOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/PlayOrder.h"
@@ -46,14 +47,15 @@ void CBarlineChunk::RepeatSectionWithUndo(CEditTransaction& transaction, int32_t
         transaction.Run<COpBarlineAltRepeatNum>(*endings.back(), lastPass);
 }
 
-/// Repeat signs stay: it was the user who put them there.
+/// Repeat signs stay: it was the user who put them there. So does the end of a piece before the title of the next one.
 void CBarlineChunk::UpdateKindForEnding(CEditTransaction& transaction)
 {
     if (endingCloses && endingNumbers != 0)
         SetParamWithUndo(transaction, KindParam, OpensRepeat() ? EndAndStartRepeat : EndRepeat);
     else if (endingCloses && followingBar == nullptr && (kind == Single || kind == Double))
         SetParamWithUndo(transaction, KindParam, Final);
-    else if (!endingCloses && endingNumbers != 0 && kind < StartRepeat)
+    else if (!endingCloses && endingNumbers != 0 && kind < StartRepeat &&
+             (followingBar == nullptr || !BeginsTitledPiece(*followingBar)))
         SetParamWithUndo(transaction, KindParam, Single);
 }
 
