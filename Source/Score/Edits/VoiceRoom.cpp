@@ -105,6 +105,7 @@ public:
         const ScoreUpdates::Pause pause(measure.FindScore());
         std::vector<PlaceInVoice> places;
         std::array<std::vector<ChordTime>, VoiceCount> taken;
+        SpreadHiddenRests(transaction);
         for (const ChordTime& chord : chords) {
             int voice = 0;
             while (voice < VoiceCount && !OnlyWaits(voice, chord, taken[voice]))
@@ -138,6 +139,18 @@ public:
             }
         }
         return places;
+    }
+
+    /// The rest of an empty measure stands in its middle, where it would push all that comes behind it to the end.
+    void SpreadHiddenRests(CEditTransaction& transaction) const
+    {
+        if (!std::all_of(events.begin(), events.end(),
+                         [](const TimedEvent& timed) { return HasOnlyHiddenRests(*timed.event); }))
+            return;
+        for (const TimedEvent& timed : events) {
+            const auto position = static_cast<int32_t>(int64_t{MeasureWidth} * timed.time / std::max(GetRoom(), 1));
+            timed.event->SetPositionWithUndo(transaction, std::clamp(position, 1, MeasureWidth - 1));
+        }
     }
 
     /// Of the events on both sides, the nearer one comes first.

@@ -134,6 +134,29 @@ TEST_F(VisitingNotesTest, KeepTheirBeamNearWhenTheyAreLeftToTheStaff)
                 }}});
 }
 
+/// The rest of an empty bar stands in its middle, also when it is hidden.
+TEST_F(VisitingNotesTest, KeepTheirPlacesWhenTheyAreLeftToAnEmptyBar)
+{
+    for (const int beat : {4, 8, 12})
+        Chord({1, 2, beat}, duration::Quarter, {1 + OnStaffAbove});
+    Rest({1, 2, 0}, duration::Quarter);
+    Measure(0, 2).InsertWholeRest(edit);
+    Measure(0, 2).CollectVerticalEvents().front()->GetVoiceChunk(0)->HideWithUndo(edit, true);
+    Part().Relayout();
+    const auto listNotes = [&](int staff) {
+        std::vector<int32_t> positions;
+        for (const CVerticalEventChunk* event : Measure(staff, 2).CollectVerticalEvents()) {
+            if (!event->CollectNotes().empty())
+                positions.push_back(event->GetPosition());
+        }
+        return positions;
+    };
+    const std::vector<int32_t> before = listNotes(1);
+    ASSERT_EQ(before.size(), 3U);
+    CheckEach({{"the lower staff is hidden in its line", [&] { Line().ClearStaffWithUndo(edit, 1, false); },
+                [&] { EXPECT_EQ(listNotes(0), before); }}});
+}
+
 /// The left hand begins a triplet on its own staff, ends it on that of the right one, and goes on alone.
 TEST_F(VisitingNotesTest, LeaveTheirTripletAndRestsToAStaffThatHasWaitedForThem)
 {
