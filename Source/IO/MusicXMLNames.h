@@ -82,8 +82,11 @@ inline constexpr Name Dynamics[] = {
 
 /// Those that only newer versions of MusicXML have, or none. They are written as texts.
 inline constexpr Name OtherDynamics[] = {
-    {CDynaSymbolChunk::Ppp, "n"},  {CDynaSymbolChunk::Mf, "pf"},   {CDynaSymbolChunk::Fp, "sfzp"},
-    {CDynaSymbolChunk::Sf, "sff"}, {CDynaSymbolChunk::Sfz, "ffz"}, {CDynaSymbolChunk::Sfz, "sfffz"},
+    {CDynaSymbolChunk::Ppp, "n"},          {CDynaSymbolChunk::Mf, "pf"},       {CDynaSymbolChunk::Fp, "sfzp"},
+    {CDynaSymbolChunk::Sf, "sff"},         {CDynaSymbolChunk::Sfz, "ffz"},     {CDynaSymbolChunk::Sfz, "sfffz"},
+    {CDynaSymbolChunk::Fp, "rfp"},         {CDynaSymbolChunk::Sf, "rinf"},     {CDynaSymbolChunk::Sf, "rinforz"},
+    {CDynaSymbolChunk::Sf, "rinforzando"}, {CDynaSymbolChunk::Sf, "sforzato"}, {CDynaSymbolChunk::Sfz, "sforz"},
+    {CDynaSymbolChunk::Sfz, "sforzando"},
 };
 
 inline constexpr Name TempoWords[] = {

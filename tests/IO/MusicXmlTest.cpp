@@ -2081,6 +2081,10 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
           Direction(Tag("dynamics", Tag("other-dynamics", "[") + Tag("f") + Tag("other-dynamics", "]"))) + half,
           Direction(Tag("words", "pp e rall.")) + half, Direction(Tag("words", "p i m a")) + half},
          usualTempo + "1.1:p' dolce' 2.1:'['f']' 3.1:pp' e rall.' 4.1:p i m a"},
+        {"words that are an accent",
+         {Start(1) + Direction(Tag("words", "rinf.")) + half,
+          Direction(Tag("dynamics", Tag("other-dynamics", "sforzando"))) + half},
+         usualTempo + "1.1:'rinf.' 2.1:'sforzando'"},
         {"a metronome mark without a number",
          {Start(1) +
           Direction(Tag("metronome", Tag("beat-unit", "half") + Tag("per-minute")), Tag("sound tempo='96'")) + half},
