@@ -1,8 +1,9 @@
 // pdf2img64 -r DPI -gray -multipage IN.pdf OUT.tif
 //
-// Renders all pages of a PDF file into one TIFF file of grey pages, and prints a line for each. Most
-// pages that are scans keep the pixels of the scan, whatever DPI says. Exits with 0 only when the whole file has been
-// written, and otherwise with a ConverterFault; OUT.tif is then left as it was.
+// Renders all pages of a PDF file into one TIFF file of grey pages, and prints a line for each, and another for one
+// that lacks something because the file is damaged. Most pages that are scans keep the pixels of the scan, whatever DPI
+// says. Exits with 0 only when the whole file has been written, and otherwise with a ConverterFault; OUT.tif is then
+// left as it was.
 
 #include "ImageEditor/Pdf/ConverterFault.h"
 #include "ImageEditor/Pdf/PartialFile.h"
@@ -11,6 +12,7 @@
 #include <QByteArray>
 
 #include <poppler-document.h>
+#include <poppler-global.h>
 #include <poppler-image.h>
 #include <poppler-page-renderer.h>
 #include <poppler-page.h>
@@ -24,8 +26,10 @@
 #include <cstdlib>
 #include <memory>
 #include <optional>
+#include <regex>
 #include <stdexcept>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include <fcntl.h>
@@ -143,6 +147,13 @@ void AddPage(TIFF* tiff, poppler::image image, const PageResolution& resolution)
     Require(TIFFWriteDirectory(tiff) == 1, "the file cannot be written", ConverterFault::CannotWrite);
 }
 
+/// The renderer passes over what it can't read, and complains. It also complains of much that does no harm.
+void NoticeLoss(const std::string& complaint, void* isDamaged)
+{
+    static const std::regex loss("in (CCITTFax|JBIG2) |No font in |Too few \\(|Unknown operator");
+    *static_cast<bool*>(isDamaged) |= std::regex_search(complaint, loss);
+}
+
 /// What has this name already, a link or somebody's file, is neither written to nor removed.
 int CreatePartialFile(const std::string& path)
 {
@@ -165,6 +176,8 @@ void WritePages(const Arguments& arguments, int descriptor, const std::string& p
     const std::unique_ptr<TIFF, decltype(&TIFFClose)> tiff(TIFFFdOpen(descriptor, path.c_str(), "w"), &TIFFClose);
     Require(tiff != nullptr, "the file cannot be written", ConverterFault::CannotWrite);
     const vx::ScannedPages scans(arguments.source, count);
+    bool isDamaged = false;
+    poppler::set_debug_error_function(NoticeLoss, &isDamaged);
     for (int index = 0; index < count; ++index) {
         std::printf("Processing page %d of %d...\n", index + 1, count);
         std::fflush(stdout);
@@ -173,6 +186,8 @@ void WritePages(const Arguments& arguments, int descriptor, const std::string& p
         Require(page != nullptr, "a page is missing");
         const PageResolution resolution = ChooseResolution(*page, scans.FindResolution(index), arguments.resolution);
         AddPage(tiff.get(), Render(*page, resolution), resolution);
+        if (std::exchange(isDamaged, false))
+            std::printf("Page %d is damaged\n", index + 1);
     }
 }
 

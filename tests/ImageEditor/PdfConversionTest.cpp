@@ -1,5 +1,6 @@
 #include "ImageEditor/Pdf/PdfConversion.h"
 
+#include "Framework/Core/Paths.h"
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/GuiTest.h"
 #include "Framework/IO/Folders.h"
@@ -16,6 +17,7 @@
 #include <QProcess>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -324,6 +326,30 @@ TEST_F(PdfConversion, NoticesThatTheFolderTakesNoPages)
     ConverterFault fault = ConverterFault::None;
     EXPECT_FALSE(RunPdfConverter(pdf, folder.filePath(QStringLiteral("none/a.tif")), progress, &fault));
     EXPECT_EQ(fault, ConverterFault::CannotWrite);
+}
+
+TEST_F(PdfConversion, APageThatLacksSomethingIsReported)
+{
+    static std::vector<int> reported;
+    onRowsLost = [](const CString& path, int page) {
+        EXPECT_EQ(PathFileNamePart(path), CString("-a b.pdf"));
+        reported.push_back(page);
+    };
+    const auto restore = qScopeGuard([] { onRowsLost = nullptr; });
+    const QByteArray drawing = "10 10 50 50 re f ";
+    QByteArray objects = "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+                         "2 0 obj<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]/MediaBox[0 0 100 100]>>endobj\n";
+    for (const char* page : {"3 0 obj<</Type/Page/Parent 2 0 R/Contents 6 0 R>>endobj\n",
+                             "4 0 obj<</Type/Page/Parent 2 0 R/Contents 7 0 R>>endobj\n",
+                             "5 0 obj<</Type/Page/Parent 2 0 R/Contents 6 0 R>>endobj\n"})
+        objects += page;
+    objects += "6 0 obj<</Length 17>>stream\n" + drawing + "\nendstream endobj\n";
+    objects +=
+        "7 0 obj<</Length 17>>stream\n" + QByteArray(drawing).replace("10 10", "\1\2\3\4\5") + "\nendstream endobj\n";
+    Write(pdf, objects + "trailer<</Root 1 0 R/Size 8>>\n%%EOF\n");
+    CProgressInterface progress;
+    ASSERT_TRUE(RunPdfConverter(pdf, tiff, progress));
+    EXPECT_EQ(reported, std::vector<int>{1});
 }
 
 /// VX_DAMAGED_PDFS says how many are tried.

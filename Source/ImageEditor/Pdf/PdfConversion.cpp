@@ -21,6 +21,7 @@
 #include <QProcess>
 #include <QRegularExpression>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <utility>
@@ -32,7 +33,8 @@ namespace {
 constexpr TextId ConversionFailed = 63044;
 constexpr int WaitStep = 100; // milliseconds between two looks at Cancel
 
-/// Shows how far the converter is. Its output comes in pieces that may end in the middle of a line.
+/// Shows how far the converter is, and keeps the damaged pages. Its output comes in pieces that may end in the middle
+/// of a line.
 class ProgressFollower
 {
 public:
@@ -47,8 +49,11 @@ public:
     {
         unread += output;
         const int wholeLines = unread.lastIndexOf('\n') + 1;
-        const ConverterProgress reached = ParseConverterProgress(QString::fromUtf8(unread.left(wholeLines)));
+        const QString lines = QString::fromUtf8(unread.left(wholeLines));
         unread.remove(0, wholeLines);
+        for (const int page : ParseDamagedPages(lines))
+            damagedPages.push_back(page);
+        const ConverterProgress reached = ParseConverterProgress(lines);
         if (reached.page == 0)
             return;
         if (!std::exchange(hasRange, true))
@@ -56,13 +61,16 @@ public:
         progress.SetProgressStep(reached.page);
     }
 
+    std::vector<int> damagedPages;
+
 private:
     CProgressInterface& progress;
     QByteArray unread;
     bool hasRange = false;
 };
 
-ConverterFault RunProcess(const CString& pdfPath, const CString& tiffPath, CProgressInterface& progress)
+ConverterFault RunProcess(const CString& pdfPath, const CString& tiffPath, CProgressInterface& progress,
+                          std::vector<int>& damagedPages)
 {
     QProcess converter;
     converter.setWorkingDirectory(QCoreApplication::applicationDirPath());
@@ -80,8 +88,17 @@ ConverterFault RunProcess(const CString& pdfPath, const CString& tiffPath, CProg
         converter.waitForFinished(WaitStep);
         follower.Take(converter.readAllStandardOutput());
     }
+    damagedPages = follower.damagedPages;
     return converter.exitStatus() == QProcess::NormalExit ? ConverterFault(converter.exitCode())
                                                           : ConverterFault::Other;
+}
+
+/// A file that is damaged all over would bring a window for each page.
+void ReportDamage(const CString& pdfPath, const std::vector<int>& pages)
+{
+    constexpr size_t Most = 3;
+    for (size_t i = 0; onRowsLost && i < std::min(pages.size(), Most); ++i)
+        onRowsLost(pdfPath, pages[i]);
 }
 
 void TellFault(const CString& pdfPath, ConverterFault fault)
@@ -126,6 +143,15 @@ ConverterProgress ParseConverterProgress(const QString& output)
     return reached;
 }
 
+std::vector<int> ParseDamagedPages(const QString& output)
+{
+    static const QRegularExpression line(QStringLiteral("Page ([0-9]+) is damaged"));
+    std::vector<int> pages;
+    for (auto matches = line.globalMatch(output); matches.hasNext();)
+        pages.push_back(matches.next().captured(1).toInt() - 1);
+    return pages;
+}
+
 bool RunPdfConverter(const CString& pdfPath, const CString& tiffPath, CProgressInterface& progress,
                      ConverterFault* fault)
 {
@@ -135,12 +161,15 @@ bool RunPdfConverter(const CString& pdfPath, const CString& tiffPath, CProgressI
     const CString& unchecked = file.GetPath();
     const UnfinishedFile partial(PartialFileOf(unchecked.ToStdString()).c_str());
     int pages = 0;
-    const ConverterFault found = RunProcess(pdfPath, unchecked, progress);
+    std::vector<int> damagedPages;
+    const ConverterFault found = RunProcess(pdfPath, unchecked, progress, damagedPages);
     if (fault != nullptr)
         *fault = found;
     const bool converted = found == ConverterFault::None && !progress.IsProgressCancelled() &&
                            GetImageFilePageCount(unchecked, pages) == 0 && std::rename(unchecked, tiffPath) == 0;
-    if (!converted)
+    if (converted)
+        ReportDamage(pdfPath, damagedPages);
+    else
         VX_LOG(Warning) << pdfPath << " was not converted";
     return converted;
 }

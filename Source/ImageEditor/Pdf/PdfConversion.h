@@ -3,6 +3,8 @@
 #include "Framework/Core/String.h"
 #include "ImageEditor/Pdf/ConverterFault.h"
 
+#include <vector>
+
 namespace vx {
 
 class CProgressInterface;
@@ -23,7 +25,7 @@ bool IsWrittenByConverter(const CString& tiffPath);
 bool ConvertPdfToTiff(const CString& pdfPath, CString& tiffPath);
 
 /// The same without a window, on any thread. After a failure or Cancel no new file is left, and an old one is as it
-/// was.
+/// was. Damaged pages are reported to onRowsLost, as those of the PDF file.
 bool RunPdfConverter(const CString& pdfPath, const CString& tiffPath, CProgressInterface& progress,
                      ConverterFault* fault = nullptr);
 
@@ -35,5 +37,8 @@ struct ConverterProgress
 
 /// What the last line of progress in the converter's output says.
 ConverterProgress ParseConverterProgress(const QString& output);
+
+/// Counted from 0.
+std::vector<int> ParseDamagedPages(const QString& output);
 
 } // namespace vx
