@@ -80,7 +80,7 @@ ChosenStaffName ChooseStaffName(const CString& typed, const InstrumentTable& ins
         return {typed, ShortenName(typed), index};
     const bool isItsName = entry.name.ToQString().compare(typed.ToQString(), Qt::CaseInsensitive) == 0;
     const CString ofPlayer = WithoutHand(entry, typed);
-    const CString abbreviation = instruments.FindPlayer(typed).namesPitch ? ofPlayer : WithoutPitch(ofPlayer);
+    const CString abbreviation = instruments.FindPlayer(typed).NamesPitch() ? ofPlayer : WithoutPitch(ofPlayer);
     return {isItsName ? entry.name : typed,
             isItsName || IsAbbreviationOf(abbreviation, typed) ? NumberLike(abbreviation, typed) : ShortenName(typed),
             index};

@@ -58,9 +58,9 @@ bool IsSamePlayer(CStaff& staff, const CString& newName, int32_t newIndex)
     if (now.instrument < 0)
         return newIndex == staff.GetInstrumentIndex();
     if (before.instrument < 0)
-        return !now.namesPitch && staff.GetVoiceProgram(0) == instruments.GetEntry(now.instrument).program;
+        return !now.NamesPitch() && staff.GetVoiceProgram(0) == instruments.GetEntry(now.instrument).program;
     return instruments.DifferOnlyInPitch(before.instrument, now.instrument) &&
-           (!now.namesPitch || (before.namesPitch && now.transposition == before.transposition));
+           (!now.NamesPitch() || (before.NamesPitch() && now.transposition == before.transposition));
 }
 
 /// Where the first two trumpets sound as they are written, so does a staff that becomes the third one. One that only
@@ -84,8 +84,8 @@ VoiceTranspositions FindTranspositions(CStaff& staff, const CString& newName, in
     const InstrumentTable& instruments = staff.GetInstrumentTable();
     const PrintedPlayer player = instruments.FindPlayer(newName);
     VoiceTranspositions all;
-    all.fill(player.namesPitch ? player.transposition : instruments.GetEntry(newIndex).transposition);
-    if (player.instrument < 0 || player.namesPitch || newIndex != player.instrument)
+    all.fill(player.NamesPitch() ? player.transposition : instruments.GetEntry(newIndex).transposition);
+    if (player.instrument < 0 || player.NamesPitch() || newIndex != player.instrument)
         return all;
     CStaff* other = FindOtherOfItsKind(staff, player);
     return other != nullptr ? GetTranspositions(*other) : all;

@@ -78,6 +78,19 @@ CClefChunk::Kind ClefOf(const CStaff& staff)
 
 bool HasOctaveClef(const CStaff& staff) { return GetClefKind(ClefOf(staff)).octaveChange != 0; }
 
+bool IsBrass(const InstrumentEntry& instrument)
+{
+    constexpr int First = 56, Last = 60; // programs, with the horn
+    return instrument.program >= First && instrument.program <= Last;
+}
+
+/// The letter of a singer, as in "S." and "A. 2"; 0 for any other name.
+char LetterOf(const CStaff& staff)
+{
+    const std::string name = staff.GetOwnName().ToStdString();
+    return name.empty() || name.find_first_not_of(". 1234IV", 1) != name.npos ? '\0' : name[0];
+}
+
 /// The letters of a choir, and what the French call a viola, only their neighbours explain.
 void ReadByCompany(std::vector<NamedStaff>& named, const InstrumentTable& instruments)
 {
@@ -86,21 +99,53 @@ void ReadByCompany(std::vector<NamedStaff>& named, const InstrumentTable& instru
     };
     const bool hasStrings = std::any_of(named.begin(), named.end(), isString);
     const auto find = [&](const char* name) { return instruments.FindPlayer(name); };
-    const PrintedPlayer alto = find("Alto"), bass = find("Bass");
+    const int soprano = find("Soprano").instrument, alto = find("Alto").instrument, tenor = find("Tenor").instrument,
+              bass = find("Bass").instrument;
+    const auto isAny = [&](const auto& test) { return std::any_of(named.begin(), named.end(), test); };
+    // In a chorale the words of all may stand under the soprano.
+    const bool sharesWords = isAny([&](const NamedStaff& each) {
+        return (each.player.instrument == soprano || each.player.instrument == tenor) && !IsSung(each.staff);
+    });
+    const bool hasBrass =
+        isAny([&](const NamedStaff& each) { return IsBrass(instruments.GetEntry(each.player.instrument)); });
+    const bool hasHigherVoices = isAny([&](const NamedStaff& each) {
+        return each.player.instrument == soprano || each.player.instrument == alto || each.player.instrument == tenor;
+    });
     for (NamedStaff& each : named) {
-        const std::string name = each.staff.GetOwnName().ToStdString();
-        const char letter = name.empty() ? '\0' : name[0];
-        const bool isLetter = !name.empty() && name.find_first_not_of(". 1234IV", 1) == name.npos; // "S." or "A. 2"
-        if (isLetter && !hasStrings)
+        if (const char letter = LetterOf(each.staff); letter != '\0' && !hasStrings)
             for (const char* voice : {"Soprano", "Alto", "Tenor", "Bass", "Canto", "Quinto"})
                 if (letter == voice[0])
                     each.player = find(voice);
-        if (hasStrings && !IsSung(each.staff)) {
-            if (each.player.instrument == alto.instrument)
+        if (hasStrings && !sharesWords && !IsSung(each.staff)) {
+            if (each.player.instrument == alto)
                 each.player = find("Viola");
-            else if (each.player.instrument == bass.instrument)
+            else if (each.player.instrument == bass)
                 each.player = find("Contrabass");
         }
+        if (hasBrass && !hasHigherVoices && each.player.instrument == bass && !IsSung(each.staff))
+            each.player =
+                find(FindKindOfPlayer(each.staff.GetOwnName(), false) == QLatin1String("baritone") ? "Euphonium"
+                                                                                                   : "Bass Tuba");
+    }
+}
+
+/// Under a treble clef low brass is written as for a cornet, and sounds one or two octaves lower yet.
+void ReadLowBrassInTreble(std::vector<NamedStaff>& named, const InstrumentTable& instruments)
+{
+    constexpr int BFlat = 10, HighestOfTuba = -18;
+    const int tuba = instruments.FindPlayer("Bass Tuba").instrument;
+    for (NamedStaff& each : named) {
+        PrintedPlayer& player = each.player;
+        if (!IsBrass(instruments.GetEntry(player.instrument)) || player.transposition != 0 ||
+            ClefOf(each.staff) != CClefChunk::Treble)
+            continue;
+        const InstrumentEntry& instrument = instruments.GetEntry(player.instrument);
+        constexpr int Trumpet = 56;
+        if (instrument.program == Trumpet)
+            continue;
+        player.transposition = (player.NamesPitch() ? player.pitch : BFlat) - 2 * SemitonesInOctave;
+        if (player.instrument == tuba && player.transposition > HighestOfTuba)
+            player.transposition -= SemitonesInOctave;
     }
 }
 
@@ -218,8 +263,25 @@ void FindNamelessPlayers(CEditTransaction& transaction, CSystemManager& manager)
 
 } // namespace
 
+/// A single letter beside the staves is no singer, but a speck at the edge of the paper or the number of a piece.
+static void DropLoneLetter(CEditTransaction& transaction, CSystemManager& manager)
+{
+    const CStaff* named = nullptr;
+    for (int number = 0; number < manager.GetNormalStaffCount(); ++number) {
+        const CStaff& staff = *manager.GetNormalStaff(number);
+        const bool isOther = named != nullptr && staff.GetOwnName() != named->GetOwnName();
+        if (!staff.GetOwnName().IsEmpty() && (isOther || LetterOf(staff) == '\0'))
+            return;
+        if (!staff.GetOwnName().IsEmpty())
+            named = &staff;
+    }
+    for (int number = 0; number < manager.GetNormalStaffCount(); ++number)
+        manager.GetNormalStaff(number)->SetNamesWithUndo(transaction, "", "");
+}
+
 void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
 {
+    DropLoneLetter(transaction, manager);
     std::vector<NamedStaff> named;
     std::vector<CStaff*> unnamed;
     int keyAsSounding = 0;
@@ -234,6 +296,7 @@ void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
         return FindNamelessPlayers(transaction, manager);
     const InstrumentTable& instruments = named.front().staff.GetInstrumentTable();
     ReadByCompany(named, instruments);
+    ReadLowBrassInTreble(named, instruments);
     for (const NamedStaff& each : named)
         if (each.player.transposition % SemitonesInOctave == 0 && KeyOf(each.staff) != 0) // Timpani have none.
             keyAsSounding = KeyOf(each.staff);

@@ -40,6 +40,8 @@ constexpr InstrumentWord UsualKinds[] = {
     {"baritone", "bass"},
     {"saxophone", "alto saxophone"},
     {"cornet", "trumpet bb"},
+    {"soprano cornet", "trumpet eb"},
+    {"tenor horn", "alto horn eb"},
     {"basset horn", "alto clarinet f"},
 };
 
@@ -48,6 +50,7 @@ struct PitchName
     const char* name;
     int semitones; ///< above C
 };
+constexpr int EFlat = 3, BFlat = 10;
 constexpr PitchName Pitches[] = {{"c", 0},   {"des", 1}, {"db", 1}, {"d", 2},  {"eb", 3}, {"e", 4},   {"f", 5},
                                  {"ges", 6}, {"g", 7},   {"as", 8}, {"ab", 8}, {"a", 9},  {"bb", 10}, {"h", 11}};
 /// Behind the name of an instrument: "Corno in Fa", "Clarinetto Sib"
@@ -166,10 +169,17 @@ QString FindKindOfPlayer(const CString& name, bool withNumber)
 PrintedPlayer InstrumentTable::FindPlayer(const CString& name) const
 {
     const NameParts parts(name);
+    const int pitch = parts.pitch.value_or(PrintedPlayer::NoPitch);
+    if (const bool isBrass = parts.kindWithoutNumber == QLatin1String("bass") && (pitch == EFlat || pitch == BFlat);
+        isBrass) { // No singer has a pitch.
+        PrintedPlayer player = FindPlayer("bass tuba");
+        player.pitch = pitch;
+        return player;
+    }
     const auto same = std::find_if(entries.begin(), entries.end(),
                                    [&](const InstrumentEntry& entry) { return HasName(entry, name); });
     if (same != entries.end())
-        return {int(same - entries.begin()), same->transposition, parts.pitch.has_value()};
+        return {int(same - entries.begin()), same->transposition, pitch};
 
     for (const QString& kind : {parts.kind, parts.kindWithoutNumber}) {
         std::vector<int> found;
@@ -178,13 +188,12 @@ PrintedPlayer InstrumentTable::FindPlayer(const CString& name) const
             if (ofEntry.kind != kind)
                 continue;
             if (ofEntry.pitch == parts.pitch)
-                return {index, entries[index].transposition, parts.pitch.has_value()};
+                return {index, entries[index].transposition, pitch};
             found.push_back(index);
         }
         if (found.size() == 1) {
             const InstrumentEntry& entry = entries[found.front()];
-            return {found.front(), parts.pitch ? TransposeTo(*parts.pitch, entry) : entry.transposition,
-                    parts.pitch.has_value()};
+            return {found.front(), parts.pitch ? TransposeTo(*parts.pitch, entry) : entry.transposition, pitch};
         }
     }
 
@@ -193,7 +202,7 @@ PrintedPlayer InstrumentTable::FindPlayer(const CString& name) const
     });
     if (usual != std::end(UsualKinds) && name != usual->usual) {
         PrintedPlayer player = FindPlayer(usual->usual);
-        player.namesPitch = parts.pitch.has_value();
+        player.pitch = pitch;
         if (parts.pitch && player.instrument >= 0)
             player.transposition = TransposeTo(*parts.pitch, entries[player.instrument]);
         return player;

@@ -43,7 +43,10 @@ struct PrintedPlayer
 {
     int instrument = -1;   ///< An index in the table, or -1 for nobody known.
     int transposition = 0; ///< As the name says, which may be another one than the instrument's.
-    bool namesPitch = false;
+    static constexpr int NoPitch = -1;
+    int pitch = NoPitch; ///< The one that the name has, as "Horn in F" does, in semitones above C.
+
+    bool NamesPitch() const { return pitch != NoPitch; }
 };
 
 /// What a name says about who plays, in whichever language and order: "2 violin" for "Zweite Geige" and "Violin II".

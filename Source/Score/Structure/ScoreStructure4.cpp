@@ -954,7 +954,7 @@ private:
                 continue;
             const PrintedPlayer named =
                 instruments.FindPlayer(QString::fromStdU32String(text->GetTextData().lines.front()));
-            if (named.namesPitch && named.transposition != player.transposition &&
+            if (named.NamesPitch() && named.transposition != player.transposition &&
                 instruments.DifferOnlyInPitch(named.instrument, player.instrument))
                 text->SetTextDataWithUndo(transaction, TextData(staff.GetName(), text->GetTextData().styleIndex));
         }

@@ -435,7 +435,7 @@ void CEMFSystemDlg::SetName(int index, const CString& name)
     if (chosen.instrument < 0)
         return;
     // Who has chosen "Trumpet (C)" and calls it "Trumpet 2" still has one in C.
-    const bool isOfSameKind = row.templateIndex >= 0 && !isGivenAgain && !instruments.FindPlayer(name).namesPitch &&
+    const bool isOfSameKind = row.templateIndex >= 0 && !isGivenAgain && !instruments.FindPlayer(name).NamesPitch() &&
                               instruments.DifferOnlyInPitch(row.templateIndex, chosen.instrument);
     if (!isOfSameKind)
         row.templateIndex = chosen.instrument;
