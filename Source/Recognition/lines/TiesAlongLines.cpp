@@ -30,6 +30,7 @@ constexpr double MostMissing = 0.3, MostOther = 0.45, MostOfBoth = 0.55;
 constexpr double LeastShown = 0.7;   // of the columns
 constexpr double MostOfRim = 0.8;    // of the columns, in which a line is only thicker
 constexpr double LeastInHalf = 0.25; // of the ink
+constexpr double LeastBend = 0.4;    // pixels, from the outer thirds to the middle
 
 struct Column
 {
@@ -209,13 +210,34 @@ private:
         return std::max(below, above) >= MostOfRim * columns.size();
     }
 
+    /// Whether the ink runs on without any bend. Then it is a line of the staff that was expected elsewhere, because a
+    /// long beam lies on another one.
+    bool IsStraight(int near, int far) const
+    {
+        const Interval way{std::min(near, far), std::max(near, far)};
+        double sums[2] = {0, 0}; // of the outer thirds, and of the middle
+        int counts[2] = {0, 0};
+        for (const Column& column : columns) {
+            const auto isNear = [&](const Interval& ink) { return Shared(ink, way) > 0; };
+            const auto ink = std::find_if(column.ink.begin(), column.ink.end(), isNear);
+            if (ink == column.ink.end() || std::any_of(ink + 1, column.ink.end(), isNear))
+                continue;
+            const double t = double(column.x - left.right) / (right.left - left.right);
+            const bool isInMiddle = t > 1 / 3.0 && t < 2 / 3.0;
+            sums[isInMiddle] += (ink->first + ink->last) / 2.0;
+            ++counts[isInMiddle];
+        }
+        return counts[0] + counts[1] >= MostOfRim * columns.size() && counts[0] > 0 && counts[1] > 0 &&
+               std::abs(sums[0] / counts[0] - sums[1] / counts[1]) < LeastBend;
+    }
+
     int BestCourse(int side) const
     {
         int ink = 0;
         const int near = middle + int(NearestEnd * s) * side, far = middle + int((FarthestEnd + MostSag) * s) * side;
         for (const Column& column : columns)
             ink += Shared(column.ink, {std::min(near, far), std::max(near, far)});
-        if (ink < LeastInk * s * columns.size() || IsEvenRim(near, far))
+        if (ink < LeastInk * s * columns.size() || IsEvenRim(near, far) || IsStraight(near, far))
             return 0;
         const int mostMissing = int(MostMissing * ink);
         int best = 0;

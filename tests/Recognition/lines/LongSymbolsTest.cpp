@@ -642,6 +642,20 @@ TEST_F(LongSymbols, ATieAcrossAWideBarMayCrossALineOfTheStaff)
     EXPECT_EQ(Find().Arcs().size(), 1U);
 }
 
+TEST_F(LongSymbols, ALineOfTheStaffThatIsExpectedElsewhereIsNoTie)
+{
+    for (const int x : {200, 400, 600, 800}) {
+        CLocStem stem = CLocStem::At({x, 240, x + 3, 280});
+        stem.valid = stem.pointsDown = stem.filledHeads = true;
+        stem.AddNote(CLocNote::In({{x, 230, x + 26, 250}, true, 131}, true));
+        stem.UpdateBoundRect();
+        set.StaffData(0).InsertStem(stem);
+    }
+    page.Fill({60, 273, 620, 283}); // Beams lie on the lowest line.
+    page.Fill({620, 270, 1140, 280});
+    EXPECT_THAT(Find().Arcs(), IsEmpty());
+}
+
 TEST_F(LongSymbols, EachHeadOfAChordHasATieOfItsOwn)
 {
     for (const int x : {200, 900}) {
