@@ -238,7 +238,8 @@ bool ChangesPitch(const CNoteChunk& start, const CNoteChunk& end)
 /// Notes that are each struck for themselves, under one slur.
 bool ArePortato(const CNoteChunk& start, const CNoteChunk& end)
 {
-    return start.GetStem()->GetArticulations().staccato != 0 && end.GetStem()->GetArticulations().staccato != 0;
+    const StemArticulations &first = start.GetStem()->GetArticulations(), &second = end.GetStem()->GetArticulations();
+    return (first.staccato != 0 && second.staccato != 0) || (first.tenuto != 0 && second.tenuto != 0);
 }
 
 /// Where a note stands in its chord, seen from the end of an arc that may be its tie.

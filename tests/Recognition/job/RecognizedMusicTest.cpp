@@ -492,6 +492,14 @@ TEST_F(RecognizedMusic, ATieAlongALineOfTheStaffIsNoTremolo)
         EXPECT_NE(spanner->tag, tags::Tremolo);
 }
 
+TEST_F(RecognizedMusic, EqualNotesWithTenutosUnderASlurAreStruckEach)
+{
+    const CRecogItem page{TEST_DATA "/recognition/tenuto-under-slurs.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0),
+              "4:69 4:69 4:69 4:69 | 4:65 4:65 4:65 4:65 | 4:72 4:72 4:72 4:72 | 4:67 4:67 4:67 4:67");
+}
+
 TEST_F(RecognizedMusic, HeavyStrokesOfATremoloAreNoHeads)
 {
     const CRecogItem page{TEST_DATA "/recognition/heavy-tremolos.tif"};
