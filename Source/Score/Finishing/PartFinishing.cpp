@@ -143,6 +143,44 @@ bool HasImpureOctave(const CDurationChunk& chord)
     return false;
 }
 
+/// Whether the small 8 alone tells them apart, and only the other one has it.
+bool LacksOctaveOf(const CClefChunk& clef, const CClefChunk& other)
+{
+    const ClefKind &own = GetClefKind(clef.GetKind()), &with = GetClefKind(other.GetKind());
+    return own.octaveChange == 0 && with.octaveChange != 0 && own.HasSign(with.sign) && own.line == with.line;
+}
+
+/// The clef of a line shows the small 8 of those in the lines around it. Where it doesn't, that was missed: a change
+/// would be announced at the end of the line before.
+void GiveClefsTheirOctave(const CStaff& staff)
+{
+    std::vector<CClefChunk*> lines; // from one change to the next
+    const auto settle = [&] {
+        for (size_t i = 0; i < lines.size(); ++i) {
+            const CClefChunk *before = i > 0 ? lines[i - 1] : nullptr,
+                             *next = i + 1 < lines.size() ? lines[i + 1] : nullptr;
+            const CClefChunk* model = before != nullptr ? before : next;
+            if (lines.size() > 2 && LacksOctaveOf(*lines[i], *model) &&
+                (next == nullptr || next->GetKind() == model->GetKind()))
+                lines[i]->SetKind(model->GetKind());
+        }
+        lines.clear();
+    };
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag != tags::Clef)
+                continue;
+            if (chunk->GetPosition() > 0)
+                settle();
+            else
+                lines.push_back(static_cast<CClefChunk*>(chunk.get()));
+        }
+        if (measure->GetSystem().GetEndBarline()->GetKind() > CBarlineChunk::Single)
+            settle();
+    }
+    settle();
+}
+
 class PartFinisher
 {
 public:
@@ -170,8 +208,10 @@ public:
         for (const auto& staff : manager.GetStaves())
             staff->RemoveRedundantKeySignatures(transaction);
         manager.PropagateTimeSignatures();
-        for (const auto& staff : manager.GetStaves())
+        for (const auto& staff : manager.GetStaves()) {
+            GiveClefsTheirOctave(*staff);
             staff->ChainClefs();
+        }
 
         // With keys and clefs, the pitches are known. A finger that passes for an accidental would make octaves impure.
         UpdateVoicesFromFirstBar();

@@ -803,6 +803,43 @@ TEST_F(ScoreBuilder, NotesAreDoubtfulBehindAClefThatWasMissed)
     }
 }
 
+TEST_F(ScoreBuilder, AClefHasTheSmallEightOfTheLinesAroundIt)
+{
+    const int plain = ClefCode::Treble, low = ClefCode::TrebleOctaveLower;
+    using Kinds = std::vector<int>;
+    const std::tuple<Kinds, int, Kinds> cases[] = {
+        // the clefs of four lines, the barline at the end of the second, and what holds in the end
+        {{low, plain, low, low},
+         1,
+         {CClefChunk::TrebleDown, CClefChunk::TrebleDown, CClefChunk::TrebleDown, CClefChunk::TrebleDown}},
+        {{low, low, plain, plain},
+         1,
+         {CClefChunk::TrebleDown, CClefChunk::TrebleDown, CClefChunk::Treble, CClefChunk::Treble}},
+        {{low, low, plain, low},
+         2,
+         {CClefChunk::TrebleDown, CClefChunk::TrebleDown, CClefChunk::Treble, CClefChunk::TrebleDown}}, // another piece
+    };
+    for (const auto& [printed, barline, expected] : cases) {
+        std::ostringstream symbols;
+        for (int line = 0; line < 4; ++line) {
+            const int top = 200 + 300 * line;
+            symbols << "clef " << line << " 110 " << top - 30 << " 165 " << top + 110 << ' ' << printed[line] << "\n"
+                    << "note " << line << " 600 " << top + 30 << " 625 " << top + 50 << " 2 0 0\n"
+                    << "barline " << line << " 2290 0 0 0 " << (line == 1 ? barline : 1) << '\n';
+        }
+        CScoreDocument read;
+        SketchedPage page({{200}, {500}, {800}, {1100}}, 2300);
+        page.Read(std::istringstream(symbols.str()));
+        read.GetScore().MergePagePart(page.document.GetScore(), false, true);
+        CProgressInterface progress;
+        read.GetScore().FinishRecognition(progress);
+        Kinds kinds;
+        for (const CMeasure* measure : read.GetScore().GetParts()[0]->GetSystemManager().GetStaff(0)->GetMeasures())
+            kinds.push_back(measure->GetStartClef()->GetKind());
+        EXPECT_EQ(kinds, expected) << printed[1] << ' ' << barline;
+    }
+}
+
 TEST_F(ScoreBuilder, AMeasureWithNothingButGraceNotesIsDoubtful)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n grace 0 250 230 265 245\n note 0 300 230 325 250 2 0 0\n"
