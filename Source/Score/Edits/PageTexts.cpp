@@ -1552,8 +1552,8 @@ void PageTexts::PutBack(CEditTransaction& transaction, CPart& part) const
     PutFoot(transaction, *part.FirstPage());
     ofLaterPieces.PutBack(transaction, part);
     if (haveOtherSize) {
-        ofLaterPieces.KeepApart(transaction, part);
         ofLaterPieces.CloseUp(transaction, part);
+        ofLaterPieces.KeepApart(transaction, part);
     }
 }
 

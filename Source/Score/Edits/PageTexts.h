@@ -87,7 +87,7 @@ public:
     /// For letters or staves that have got another size: a title that reaches a name now stands above it, and both
     /// above the music. It paginates.
     void KeepApart(CEditTransaction& transaction, CPart& part) const;
-    /// Afterwards: names that stood beside each other do so again, and a title comes as near to them as it may.
+    /// Before that: names that stood beside each other do so again, and a title comes as near to them as it may.
     void CloseUp(CEditTransaction& transaction, CPart& part) const;
 
 private:
