@@ -1812,9 +1812,9 @@ PlacesOfTitles::PlacesOfTitles(const CPart& part) : ofLaterPieces(part)
 {
     for (const auto& page : part.GetPages()) {
         for (const PlacedText& placed : FindHead(*page))
-            heads[placed.text->GetId()] = {page->GetIndex(), placed.box.TopLeft()};
+            heads[placed.text->GetId()] = {page->GetIndex(), placed.box.TopLeft(), placed.box.GetSize()};
         for (const PlacedText& placed : FindFoot(*page))
-            feet[placed.text->GetId()] = {page->GetIndex(), placed.box.TopLeft()};
+            feet[placed.text->GetId()] = {page->GetIndex(), placed.box.TopLeft(), placed.box.GetSize()};
     }
 }
 
@@ -1914,7 +1914,7 @@ void PlacesOfTitles::PutHeadBack(CEditTransaction& transaction, CPart& part, Sta
         const auto before = heads.find(placed.text->GetId());
         if (before == heads.end())
             continue;
-        const auto& [page, corner] = before->second;
+        const auto& [page, corner, size] = before->second;
         MoveBackAside(transaction, placed, corner.x);
         const bool isTempo = IsTextForAll(placed.text->GetTextData(), false) &&
                              !StandsInMiddle({corner, placed.box.GetSize()}, line.GetPage()); // as "1. Grave" may
@@ -1926,7 +1926,7 @@ void PlacesOfTitles::PutHeadBack(CEditTransaction& transaction, CPart& part, Sta
         if (!hasRoom && !placed.text->StandsInHeader())
             continue; // Names near the staff keep their distance from it.
         titles.push_back(placed);
-        haveRoom &= hasRoom;
+        haveRoom &= hasRoom && placed.box.GetSize() == size; // Larger ones have made room for each other.
         if (placed.box.top < Unprinted)
             lacking = std::max(lacking, corner.y - placed.box.top);
     }
@@ -1944,7 +1944,7 @@ void PlacesOfTitles::PutFootBack(CEditTransaction& transaction, const StaffLine&
         const auto before = feet.find(placed.text->GetId());
         if (before == feet.end())
             continue;
-        const auto& [page, corner] = before->second;
+        const auto& [page, corner, size] = before->second;
         MoveBackAside(transaction, placed, corner.x);
         if (page == staffLine.GetSystemLine().GetPage().GetIndex())
             MoveBackInHeight(transaction, placed, staffLine, corner.y);

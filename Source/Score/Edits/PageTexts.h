@@ -305,6 +305,7 @@ private:
     {
         int page;
         CPoint corner;
+        CSize size;
     };
     std::map<int32_t, Place> heads; ///< by the ids of the texts
     std::map<int32_t, Place> feet;
