@@ -2,6 +2,7 @@
 #include "IO/MusicXmlComposer.h"
 #include "IO/XmlFiles.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Edits/TextsOfPage.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffSign.h"
@@ -386,6 +387,18 @@ TEST_F(SystemManagerTest, NamesBringTheirSoundsAndLeaveOtherStavesAlone)
     RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "FLUTE"), Ok});
     EXPECT_STREQ(Bars().GetStaff(0)->GetName(), "FLUTE");
     EXPECT_EQ(Bars().GetStaff(0)->GetVoiceProgram(0), 40);
+}
+
+TEST_F(SystemManagerTest, ANameIsPrintedAlsoWhereThePageHadNone)
+{
+    const auto shown = [&] { return ActiveDocument()->GetPageInt(setting::PartNames); };
+    ActiveDocument()->SetPageInt(setting::PartNames, setting::NoPartNames);
+    RunOnLine(SystemManager, 0, {Press(QDialogButtonBox::Ok)});
+    EXPECT_EQ(shown(), setting::NoPartNames);
+    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Bassoon"), Press(QDialogButtonBox::Ok)});
+    EXPECT_EQ(shown(), setting::NamesOnly);
+    History().Undo();
+    EXPECT_EQ(shown(), setting::NoPartNames);
 }
 
 TEST_F(SystemManagerTest, OnlyTheNameOfAnotherInstrumentChangesTheKindOfStaff)

@@ -31,6 +31,16 @@ void ScoreChordAppearanceSetting::Set(CScore& score, int32_t choice) const
     score.GetDocument().SetPageInt(setting::ChordAppearance, choice);
 }
 
+int32_t ScorePartNamesSetting::Get(const CScore& score) const
+{
+    return score.GetDocument().GetPageInt(setting::PartNames);
+}
+
+void ScorePartNamesSetting::Set(CScore& score, int32_t choice) const
+{
+    score.GetDocument().SetPageInt(setting::PartNames, choice);
+}
+
 ScoreChordSizesSetting::Value ScoreChordSizesSetting::Get(const CScore& score) const
 {
     const CScoreDocument& document = score.GetDocument();

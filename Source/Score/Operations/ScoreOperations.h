@@ -52,6 +52,14 @@ struct ScoreChordAppearanceSetting : ScoreSetting<CScore, int32_t>
 };
 using COpScoreChordAppearance = ValueOperation<ScoreChordAppearanceSetting>;
 
+/// The value is a setting::PartNamesChoice, which the document keeps.
+struct ScorePartNamesSetting : ScoreSetting<CScore, int32_t>
+{
+    int32_t Get(const CScore& score) const;
+    void Set(CScore& score, int32_t choice) const;
+};
+using COpScorePartNames = ValueOperation<ScorePartNamesSetting>;
+
 /// The value is setting::ChordScale and setting::ChordNameSize, which the document keeps.
 struct ScoreChordSizesSetting : ScoreSetting<CScore, std::pair<int32_t, int32_t>>
 {

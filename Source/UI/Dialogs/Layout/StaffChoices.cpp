@@ -1,5 +1,6 @@
 #include "UI/Dialogs/Layout/StaffChoices.h"
 
+#include "Score/DocumentSettings.h"
 #include "Score/Edits/NamedInstrument.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
@@ -13,9 +14,11 @@
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/ScoreOperations.h"
 #include "Score/Operations/StaffOperations.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
@@ -171,7 +174,16 @@ void StaffChoices::Apply(CEditTransaction& transaction, SystemLine& line) const
     const CSystem& firstBar = line.FirstBar();
     CPart& part = firstBar.GetPart();
     const NotesOfSigns notes(*part.GetScore());
+    const bool namesPlayers = GivesNames(part);
     ApplyNames(transaction, part);
+    if (namesPlayers && part.GetScore()->GetDocument().GetPageInt(setting::PartNames) == setting::NoPartNames) {
+        transaction.Run<COpScorePartNames>(*part.GetScore(), setting::NamesOnly);
+        KeepPageTexts(transaction, part, [&] {
+            part.Paginate(false);
+            NameInstruments(transaction, part);
+        });
+        notes.Keep(transaction, *part.GetScore());
+    }
     if (m_bApplyVisibility) {
         EditWholeLines(transaction, part, [&] {
             LayoutRenewal renewal(part); // Signs that stood between two staves come to the notes of one.
@@ -227,6 +239,16 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
     SaveLastPage(transaction, copy);
     texts.PutBack(transaction, copy);
     verses.PutBack(transaction);
+}
+
+bool StaffChoices::GivesNames(const CPart& part) const
+{
+    const std::vector<CStaff*> staves = NormalStavesOf(part);
+    for (size_t row = 0; row < rows.size(); ++row) {
+        if (m_bApplyNames && !rows[row].name.IsEmpty() && rows[row].name != staves[row]->GetName())
+            return true;
+    }
+    return false;
 }
 
 /// Only what differs, so that the staves that the user has left alone stay what they are.

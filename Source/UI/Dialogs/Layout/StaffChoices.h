@@ -54,6 +54,7 @@ struct StaffChoices
 
 private:
     bool Stays(size_t row, Scope reach) const;
+    bool GivesNames(const CPart& part) const; ///< Whether a staff gets another one.
     void ApplyNames(CEditTransaction& transaction, CPart& part) const;
     void ApplyVisibility(CEditTransaction& transaction, SystemLine& line, Scope reach) const;
 };
