@@ -78,6 +78,12 @@ void CSlurChunkData::CopyAttributesWithUndo(CEditTransaction& transaction, const
         const CPoint point = model.points[index];
         SetPointWithUndo(transaction, index, {point.x, point.y + (index == Start || index == End ? rise : 0)});
     }
+    // A note that stood on the staff of the other hand may have come home.
+    const auto isElsewhere = [&](size_t index, const CDurationChunk* stem) {
+        return !IsOwnHeight(CompleteHeight(points[index].y)) && stem->IsAllOnOwnStaff();
+    };
+    if (bothCover && (isElsewhere(Start, GetCovered().front()) || isElsewhere(End, GetCovered().back())))
+        PlaceSlur(transaction, model.IsBelow());
 }
 
 void CSlurChunkData::BringEndToNote(CEditTransaction& transaction, CLongChunkEnd& marker)

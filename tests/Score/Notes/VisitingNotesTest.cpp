@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/SystemLine.h"
@@ -132,6 +133,29 @@ TEST_F(VisitingNotesTest, KeepTheirBeamNearWhenTheyAreLeftToTheStaff)
                     ASSERT_TRUE(first.HasBeam());
                     EXPECT_LT(first.GetTop() - first.GetBottom(), 12 * HeightOfStep);
                 }}});
+}
+
+TEST_F(VisitingNotesTest, BringTheirSlurAlongWhenTheyComeHomeInACopy)
+{
+    Beamed({0, 2, 0}, 2, duration::Eighth, {{5}, {3}, {1 + OnStaffBelow}, {3 + OnStaffBelow}});
+    InsertRest(edit, Event({0, 2, 0}), 1, duration::Whole)->HideWithUndo(edit, true);
+    auto& original = static_cast<CSlurChunkData&>(
+        *CLongChunkData::CreateWithUndo(edit, tags::Slur, 0, Before({0, 2, 0}), After({0, 2, 6})));
+    original.PlaceSlur(edit, true);
+    Part().Relayout();
+    ASSERT_FALSE(IsOwnHeight(original.GetPoints()[CSlurChunkData::End].y));
+    Measure(0, 2).SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.SetShowPasteDialog(false);
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.PasteMeasures(Measure(1, 3), edit, true); // It has no staff below it.
+    const auto& spanners = Staff(1).GetSpanners();
+    const auto slur =
+        std::find_if(spanners.begin(), spanners.end(), [](const auto& spanner) { return spanner->tag == tags::Slur; });
+    ASSERT_NE(slur, spanners.end());
+    const auto& points = static_cast<const CSlurChunkData&>(**slur).GetPoints();
+    EXPECT_TRUE(IsOwnHeight(points[CSlurChunkData::End].y));
+    EXPECT_LT(std::abs(points[CSlurChunkData::FirstControl].y), 40 * HeightOfStep);
 }
 
 /// The rest of an empty bar stands in its middle, also when it is hidden.
