@@ -643,6 +643,20 @@ TEST_F(MergeTest, ANumberForTheTempoComesWithMusicForAnEmptyScore)
     CheckEach({{"alone", paste, [&] { EXPECT_EQ(countMarks(), 1); }}});
 }
 
+TEST_F(MergeTest, InsertedBarsKeepTheirWordsInTheirVerse)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:62 | 1:64 | 1:65");
+    const char* const words[] = {"up", "and", "down", "hey"};
+    for (int bar = 0; bar < 4; ++bar)
+        Measure(0, bar).CollectVerticalEvents().front()->SetLyricTextWithUndo(edit, 0, words[bar], ' ');
+    CopyBars(0, 1, {0});
+    CheckEach({{"before the last two", [&] { PasteBars(2, true); },
+                [&] {
+                    for (const int bar : {2, 3})
+                        EXPECT_EQ(Measure(0, bar).CollectVerticalEvents().front()->GetLyric(0).text, words[bar - 2]);
+                }}});
+}
+
 TEST_F(MergeTest, EachSingerKeepsALineOfWords)
 {
     WriteShortScore(edit, Manager(), 0, "4:60 4:62 2:64 | 1:60 | 2:72 2:74 | 1:72");

@@ -149,7 +149,7 @@ private:
             return;
         const CMeasure& copied = *source.GetMeasure();
         const auto [known, isFirst] = context.freeVerses.emplace(&copied.GetStaff(), 0);
-        if (isFirst && context.options.barPaste && !context.options.replaceContent)
+        if (isFirst && context.options.barPaste && !context.options.insertBars && !context.options.replaceContent)
             known->second =
                 FindFreeVerse(copied.GetStaff(), measure.GetStaff(), measure.GetIndex() - copied.GetIndex());
         for (int verse = 0; verse < static_cast<int>(source.GetLyrics().size()); ++verse) {
