@@ -101,7 +101,9 @@ public:
                 AddBarline(first, first);
                 continue;
             }
-            const BarlineStyle style = StyleOfLines(leader[first], leader[end - 1], int(end - first), staff.space);
+            BarlineStyle style = StyleOfLines(leader[first], leader[end - 1], int(end - first), staff.space);
+            if (IsFinalInLowestStaff(first, end))
+                style = BarlineStyle::Final;
             if ((style == BarlineStyle::Single && IsSign(leader[first])) || AreNumbers(first, end) ||
                 IsBackOfClef(first, end))
                 continue;
@@ -172,6 +174,16 @@ private:
         return system.Count() == 1 && end - first == 2 && end < leader.size() &&
                2 * leader[first].Width() >= 3 * leader[end - 1].Width() && !leader[end - 1].Is(StrokeKind::DotsAfter) &&
                leader[end].x0 - leader[end - 1].x1 < NarrowestBar * staff.space;
+    }
+
+    /// Some print ends a piece with double barlines, and with a final one only there: its thick line then holds the
+    /// last line of the others.
+    bool IsFinalInLowestStaff(size_t first, size_t end) const
+    {
+        if (end - first < 2 || leader[first].Is(StrokeKind::DotsBefore) || leader[end - 1].Is(StrokeKind::DotsAfter))
+            return false;
+        const BarlineEntry &thick = barlines[system.end - 1][end - 2], &last = barlines[system.end - 1][end - 1];
+        return last.x0 < thick.x1 && thick.Width() >= 2 * leader[first].Width();
     }
 
     /// Every staff gets one, printed or not.

@@ -125,6 +125,20 @@ TEST(BarlineSearch, ADoubleBarlineOfAPianoMayBePlainInTheLowerStaff)
                 testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Double, BarlineStyle::Double));
 }
 
+TEST(BarlineSearch, AFinalBarlineUnderDoubleOnesRepeatsNothing)
+{
+    for (const int thin : {1676, 1678}) { // so far before the thick line, or as near as to the next staff's first line
+        SCOPED_TRACE(thin);
+        DrawnPage page(1800, 900);
+        DrawLinesAcross(page, 200, 600, {100, 600, 1100});
+        DrawStaves(page, {200, 400}, {1685, 1697});
+        DrawStaves(page, {600}, {thin});
+        page.Fill({1688, 599, 1699, 681});
+        EXPECT_THAT(ReadBarlines(page),
+                    testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Single, BarlineStyle::Final));
+    }
+}
+
 TEST(StaffGrouping, FollowsAThinOpeningLineThatLeansFromStaffToStaff)
 {
     DrawnPage page(1800, 900);
