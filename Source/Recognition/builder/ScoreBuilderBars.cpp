@@ -151,10 +151,11 @@ void CScoreBuilder::MarkEnding(int cursor, const CRect& rect, bool hasStartHook,
         return;
     CBarlineChunk& nearer = NearerBarline(end);
     CBarlineChunk& last = &nearer == first ? *end.bar->GetEndBarline() : nearer;
-    // Without a hook a last ending is over where its line ends, while a first one may go on in the next system.
+    // Without a hook a last ending is over where its line ends, while a first one may go on in the next system. What
+    // has not even begun here may be no ending at all: if it is one, the next line says so.
     const RecogStaff& staff = CursorStaff(cursor);
-    const bool mayGoOn =
-        rect.right > staff.rect.right - 2 * staff.Space() && (bits == 0 || bits & 1) && !closesRepeat(last);
+    const bool mayGoOn = hasStartHook && rect.right > staff.rect.right - 2 * staff.Space() && (bits == 0 || bits & 1) &&
+                         !closesRepeat(last);
     if (hasEndHook || !mayGoOn)
         last.SetEndingCloses(true);
 }

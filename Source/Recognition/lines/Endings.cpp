@@ -1,4 +1,5 @@
 // An ending is a thin level line above a staff, with a long hook at one end at least, and its numbers under its start.
+// Of one that began in an earlier system and ends in a later one there is only the line.
 
 #include "Recognition/lines/LongSymbolRecognizer.h"
 #include "Recognition/lines/StaffGauge.h"
@@ -14,6 +15,7 @@ namespace {
 constexpr double ThickestEndingLine = 0.9; // beams
 constexpr int NarrowestEnding = 5;         // widths of a head
 constexpr double ShortestEndingHook = 1.5; // spaces
+constexpr double LeastPartOfStaff = 0.8;   // under a line without hooks
 constexpr double LowestNumber = 0.8;       // spaces
 constexpr int HighestNumber = 8;
 constexpr int WidestNumbers = 8;                         // spaces
@@ -112,6 +114,14 @@ ArcSegment LineOf(const StaffGauge& staff, const CRect& seed)
         return line;
     const ArcSegment longer = ExtendBracketLine(staff, seed, {staff.space / 3, SmallBreaks.right});
     return beginsWithHook(longer) ? longer : line;
+}
+
+/// From the clef, or the key, to the end of the staff.
+bool SpansStaff(const StaffGauge& staff, const CRect& line)
+{
+    const StaffRecord& record = *staff.params.record;
+    return line.right > record.xEnd - 2 * staff.space && line.right < record.xEnd + staff.space &&
+           line.left > record.xStart && line.Width() > LeastPartOfStaff * (record.xEnd - record.xStart);
 }
 
 /// Whether nothing but the line above hangs on the upright stroke, unlike that of an E, also in a chord symbol.
@@ -386,8 +396,9 @@ std::optional<CLongSymbolRecognizer::EndingLine> CLongSymbolRecognizer::FindEndi
                          startHook >= ShortestEndingHook * staff.space,
                          endHook >= ShortestEndingHook * staff.space};
     CRect diagram = whole;
-    if (!(ending.hasStartHook || ending.hasEndHook) || staff.TopAt(whole.left) < whole.bottom ||
-        (staff.set.GuitarSymbolAt(diagram) && Encloses(diagram, whole)) || HasSecondLine(staff, whole))
+    if (!(ending.hasStartHook || ending.hasEndHook || SpansStaff(staff, rect)) ||
+        staff.TopAt(whole.left) < whole.bottom || (staff.set.GuitarSymbolAt(diagram) && Encloses(diagram, whole)) ||
+        HasSecondLine(staff, whole))
         return {};
     return EndingLine{ending, rect, farEnd.has_value()};
 }

@@ -214,7 +214,8 @@ private:
             builder.AddRehearsalMark(0, rect, FrameShape::Rectangle, "C");
         else if (kind == "ending")
             builder.MarkEnding(0, rect, true, true, values.empty() ? 0 : values[0]);
-        else if (kind == "open" || kind == "hook") // an ending that lacks its last hook, and one without a beginning
+        // An ending that lacks its last hook, one without a beginning, and what is between the two
+        else if (kind == "open" || kind == "hook" || kind == "line")
             builder.MarkEnding(0, rect, kind == "open", kind == "hook", kind == "open" ? values[0] : 0);
         else
             ADD_FAILURE() << kind;
@@ -496,6 +497,24 @@ TEST_F(ScoreBuilder, AHookClosesOnlyAnEndingThatHasBegun)
     for (const auto& bar : Finish().GetSystems())
         closes.push_back(bar->GetEndBarline()->ClosesEnding());
     EXPECT_THAT(closes, ElementsAre(false, false, false, true, false));
+}
+
+TEST_F(ScoreBuilder, ASecondEndingMayGoOnOverThreeLines)
+{
+    std::ostringstream sketch;
+    for (int line = 0; line < 3; ++line) {
+        const int top = 200 + 400 * line;
+        sketch << "barline " << line << " 1200 0 0 0 " << (line == 0 ? 3 : 1) << "\n";
+        for (const int x : {300, 1400})
+            sketch << "note " << line << " " << x << " " << top + 30 << " " << x + 25 << " " << top + 50 << " 2 0 0\n";
+    }
+    sketch << "ending 0 110 100 1195 140 1\nopen 0 1205 100 2300 140 2\nline 1 200 500 2300 503\n"
+              "hook 2 200 900 1195 940\n";
+    AddPage({{200}, {600}, {1000}}, sketch.str().c_str());
+    std::vector<bool> closes;
+    for (const auto& bar : Finish().GetSystems())
+        closes.push_back(bar->GetEndBarline()->ClosesEnding());
+    EXPECT_THAT(closes, ElementsAre(true, false, false, false, true, false));
 }
 
 TEST_F(ScoreBuilder, OnlyWhatIsTooNarrowForMusicIsNoBar)

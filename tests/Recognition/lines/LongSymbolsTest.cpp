@@ -351,6 +351,16 @@ TEST_F(LongSymbols, AnEndingNeedsALongHookAndAStaffBelowIt)
                                    Ending(1, 100, 400, false, true)));
 }
 
+TEST_F(LongSymbols, ALineOverAWholeStaffIsThatOfAnEndingFromTheSystemBefore)
+{
+    Bracket({130, 120, 1150, 0}, 0, 0);
+    Bracket({130, 400, 900, 0}, 0, 0);
+    ASSERT_EQ(Find().Endings().size(), 1U);
+    const CEnding& ending = set.longSymbols.Endings()[0];
+    EXPECT_EQ(ending.staff, 0);
+    EXPECT_FALSE(ending.hasStartHook || ending.hasEndHook);
+}
+
 TEST_F(LongSymbols, EndingsUnderOneLinePartAtABarlineAlsoWithoutTheirNumbers)
 {
     Stroke({100, 118}, {1000, 126}); // a little askew, as on old pages
