@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/HairpinChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
@@ -110,6 +111,32 @@ TEST_F(DraggedSigns, ADynamicStaysAtItsNoteWhenABarlineIsDragged)
     Run(NudgeTool);
     DragHandle(0, 0, [](const PaintItem& item) { return item.GetChunk().tag == tags::Barline; }, {0, 0, 1});
     EXPECT_NEAR(forte.GetPosition() - note, measure.GetLayoutClearance(), 2);
+}
+
+TEST_F(DraggedSigns, ATempoStaysAtItsNoteWhenAnotherBarIsSpaced)
+{
+    CSystem& narrow = *Bars().GetSystem(0);
+    narrow.ResizeWithUndo(Edit(), LineOf(0, 0).GetWidth() / 60);
+    ShowScore();
+    const int32_t note = PositionOf({0, 1, 1});
+    const int32_t head = Measure(0, 1).GetNominalClearance();
+    std::vector<const CLongChunkEnd*> starts;
+    for (const int tenths : {12, 14, 16, 18})
+        starts.push_back(CLongChunkData::CreateWithUndo(Edit(), tags::Accelerando, CAccelerandoChunkData::Accelerando,
+                                                        {&Measure(0, 1), note + head * tenths / 10},
+                                                        {&Measure(0, 2), PositionOf({0, 2, 1})})
+                             ->GetStartMarker());
+    ShowScore();
+    const auto countFromNote = [&] {
+        return std::count_if(starts.begin(), starts.end(), [&](const CLongChunkEnd* start) {
+            return Measure(0, 1).FindEventOfSign(*start) != nullptr;
+        });
+    };
+    const auto before = countFromNote();
+    narrow.GetMeasure(0)->SelectMeasure();
+    Run(ApplyAutoSpacing);
+    EXPECT_LT(Measure(0, 1).GetNominalClearance(), head);
+    EXPECT_EQ(countFromNote(), before);
 }
 
 TEST_F(DraggedSigns, ASignOverABarlineBelongsToTheBarThatItsMiddleStandsOver)

@@ -24,6 +24,8 @@
 #include "Score/Edits/SlursOverSplitChords.h"
 #include "Score/Edits/TupletVoices.h"
 #include "Score/Edits/VoiceChange.h"
+#include "Score/Layout/NotesOfSigns.h"
+#include "Score/Layout/SignsBesideNotes.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -33,6 +35,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <set>
 #include <string>
 #include <type_traits>
@@ -599,14 +602,20 @@ bool ScorePass::RespaceMarkedBars()
             parts.insert(&bar.GetPart());
         }
     }
+    if (marked.empty())
+        return false;
     KeptPitches pitches; // Where both hands share a staff, their notes may come into another order.
     for (CSystem* bar : marked)
         pitches.Remember(*bar);
     std::vector<FormerLines> lines;
+    std::map<CPart*, SignsBesideNotes> signs; // The other bars of a line get wider or narrower.
     for (CPart* part : parts) {
         part->Paginate(false);
         lines.emplace_back(*part);
+        signs.try_emplace(part, *part);
     }
+    CScore& score = *marked.front()->GetPart().GetScore();
+    const NotesOfSigns notes(score);
     std::vector<int32_t> widths;
     for (int turn = 0; turn < MostTurns; ++turn) {
         for (CSystem* bar : marked)
@@ -622,8 +631,13 @@ bool ScorePass::RespaceMarkedBars()
     for (const FormerLines& former : lines)
         if (!former.BreakAsBefore())
             former.LeaveEndsOfPages(transaction);
+    for (auto& [part, besideNotes] : signs) {
+        part->Paginate(false);
+        besideNotes.PutBack(transaction, *part);
+    }
+    notes.Keep(transaction, score);
     pitches.WriteAccidentals(transaction);
-    return !marked.empty();
+    return true;
 }
 
 } // namespace vx

@@ -96,6 +96,7 @@ bool HandleDrag::Begin(const ViewPosition& position, bool draggedInAllLines)
     pitchesBefore = {};
     signs.reset();
     signsOfBars.reset();
+    notesOfSigns.reset();
     const bool isNote = handle->GetChunk().tag == tags::Note;
     if (isNote) {
         for (CMeasure* measure : staffLine.GetMeasures())
@@ -104,8 +105,10 @@ bool HandleDrag::Begin(const ViewPosition& position, bool draggedInAllLines)
     if (const auto* piece = dynamic_cast<const CLongChunk*>(&handle->GetChunk()))
         piece->GetData().HighlightCovered(true);
     context.GetTransaction().BeginOperation(undo::EditShape);
-    if (handle->GetChunk().tag == tags::Barline)
+    if (handle->GetChunk().tag == tags::Barline) {
         signsOfBars.emplace(context.GetActivePart());
+        notesOfSigns.emplace(context.GetScore());
+    }
     if (MayReachSigns(*handle)) {
         signs.emplace(context.GetActivePart());
         context.KeepInStep();
@@ -176,9 +179,12 @@ void HandleDrag::Finish()
         if (auto* text = dynamic_cast<CTextChunk*>(measure->FindChunkById(handleKey.chunkId)))
             text->SettleOnStaff(context.GetTransaction());
     }
-    if (signsOfBars)
+    if (signsOfBars) {
         signsOfBars->PutBack(context.GetTransaction(), context.GetActivePart());
+        notesOfSigns->Keep(context.GetTransaction(), context.GetScore());
+    }
     signsOfBars.reset();
+    notesOfSigns.reset();
     if (signs)
         signs->RunNearby(context.GetTransaction());
     signs.reset();

@@ -2,6 +2,7 @@
 
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/NotesOfSigns.h"
 #include "Score/Layout/PaintItem.h"
 #include "Score/Layout/SignsBesideNotes.h"
 
@@ -37,6 +38,7 @@ private:
     std::optional<LayoutRenewal> signs; ///< those that it may reach
     // Of a barline
     std::optional<SignsBesideNotes> signsOfBars;
+    std::optional<NotesOfSigns> notesOfSigns;
 };
 
 } // namespace vx
