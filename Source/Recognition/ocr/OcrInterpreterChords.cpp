@@ -94,10 +94,17 @@ bool EndsInStroke(const CString& name)
     return name.FindAnyOf("/") >= 0 && name.FindAnyOf("/") == name.GetLength() - 1;
 }
 
+/// Not the hyphen of a syllable, which is black on all sides like a frame.
+bool IsOneLetterOrDigit(const SymbolResult& word)
+{
+    const QString text = word.Recognized.ToQString();
+    return text.size() == 1 && text[0].isLetterOrNumber();
+}
+
 /// That of a rehearsal letter, whether the letter's box holds it or not.
 std::optional<CRect> FrameAround(const CRunLengthImage& image, const SymbolResult& letter)
 {
-    if (letter.Recognized.GetLength() != 1)
+    if (!IsOneLetterOrDigit(letter))
         return std::nullopt;
     const CRect& box = letter.rect;
     const int reach = int(FarthestFrame * box.Height());
@@ -254,7 +261,7 @@ bool COcrInterpreter::IsRehearsalLetter(const SymbolResult& word) const
 {
     CRect box = word.rect;
     const bool isDynamic = symbols.IsDynamicOrPedalText(box, 1);
-    if (word.Recognized.GetLength() != 1 || isDynamic ||
+    if (!IsOneLetterOrDigit(word) || isDynamic ||
         StrokeWidth(symbols.UnerasedImage(), word.rect) < LeastBoldnessOfMark * chordStrokes)
         return false;
     const std::vector<CVerticalEventChunk*> events = builder.CollectVerticalEvents(OnLinesStaff);

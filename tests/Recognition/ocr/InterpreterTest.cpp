@@ -345,6 +345,18 @@ TEST_F(Interpreter, OfTwoChordsAtOneNoteTheUpperOneIsNoRehearsalLetter)
     set.textEngine = nullptr;
 }
 
+TEST_F(Interpreter, AHyphenAmongChordsHasNoFrame)
+{
+    Print(140, "C | | Am | - | F");
+    for (const SymbolResult& word : lines.back())
+        if (word.Recognized == "-")
+            page.Fill(word.rect); // black on all sides, as a frame is
+    page.Runs();
+    Interpret();
+    for (const CMeasure* measure : document.GetScore().GetParts()[0]->GetSystemManager().GetStaff(0)->GetMeasures())
+        EXPECT_EQ(measure->FindChunkByTag(tags::Rehearsal), nullptr);
+}
+
 TEST_F(Interpreter, ABoldLetterOverABarlineIsNoChord)
 {
     Print(140, "A | Dm7 | F | B | Gm7 | C | Am7");
