@@ -480,6 +480,19 @@ TEST_F(InsertToolTest, ADynamicStaysWithItsNoteWhenAnotherIsPutRightBehindIt)
     EXPECT_EQ(measure.CountVerticalEvents(), 5);
 }
 
+TEST_F(InsertToolTest, TheClefStaysWhereTheMusicBeginsWhenTheFirstNoteIsWritten)
+{
+    Palette().SetModeBits(0, editmode::AutoSpacing);
+    WriteShortScore(Edit(), Bars(), 0, "1:r");
+    ShowScore();
+    const CMeasureChunk& clef = *Measure(0, 0).FindChunkByTag(tags::Clef);
+    const int32_t position = clef.GetPosition();
+    Put({PaletteNoteQuarter},
+        PointOn(LineOf(0, 0), Measure(0, 0).GetDrawnX() + Measure(0, 0).XOfPosition(MeasureWidth / 2), HeightAt(4)));
+    ASSERT_FALSE(Event(0, 0, 0).CollectNotes().empty());
+    EXPECT_EQ(clef.GetPosition(), position);
+}
+
 TEST_F(InsertToolTest, ANoteThatIsPutNearAGapFillsItAndMovesNothing)
 {
     struct Chord

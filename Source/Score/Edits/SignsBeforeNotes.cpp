@@ -23,7 +23,9 @@ SignsBeforeNotes::SignsBeforeNotes(CMeasure& measure) : measure(measure)
 {
     constexpr int32_t HasNotes = -1;
     for (const auto& chunk : measure.GetChunks()) {
-        if (!chunk->CountsWithNotes() || chunk->IsHidden() || chunk->tag == tags::Text || EndsLine(*chunk))
+        const bool hasOwnPlace =
+            chunk->tag == tags::Clef || chunk->tag == tags::Rehearsal || chunk->tag == tags::Text || EndsLine(*chunk);
+        if (!chunk->CountsWithNotes() || chunk->IsHidden() || hasOwnPlace)
             continue;
         const int32_t time = StandsOverRest(measure, chunk->GetPosition()) ? chunk->GetTime()
                              : chunk->tag == tags::GuitarChord             ? FindTimeBehindNotes(*chunk)
