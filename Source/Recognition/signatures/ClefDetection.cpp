@@ -490,6 +490,17 @@ std::vector<FoundClef> DetectStartClefs(const CLocMgrSet& set)
         for (const auto& [kind, count] : witnesses[places[staff]])
             if (clefs[staff].kind == ClefCode::None && kind != ClefCode::None && count >= LeastWitnesses)
                 clefs[staff] = DetectWornClef(set.Image(), staves[staff], kind);
+    // A page may hold a single system. Where all other staves of that show theirs, the last one has one of those, too.
+    for (const StaffRange& system : staves.Systems()) {
+        const auto first = clefs.begin() + system.first, end = clefs.begin() + system.end;
+        const auto hasNone = [](const FoundClef& clef) { return clef.kind == ClefCode::None; };
+        const auto worn = std::find_if(first, end, hasNone);
+        if (system.Count() <= LeastWitnesses || std::count_if(first, end, hasNone) != 1)
+            continue;
+        for (auto other = first; other != end && hasNone(*worn); ++other)
+            if (!hasNone(*other))
+                *worn = DetectWornClef(set.Image(), staves[int(worn - clefs.begin())], other->kind);
+    }
     return clefs;
 }
 

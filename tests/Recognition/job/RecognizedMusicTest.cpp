@@ -773,6 +773,13 @@ void ExpectStaccatos(const CMeasure& measure)
         EXPECT_NE(event->CollectStems().at(0)->GetArticulations().staccato, 0) << event->GetTime();
 }
 
+TEST_F(RecognizedMusic, AWornClefIsKnownByThoseOfTheOtherStavesInItsSystem)
+{
+    const CRecogItem page{TEST_DATA "/recognition/worn-soprano-clef.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 1).substr(0, 4), "2:77");
+}
+
 TEST_F(RecognizedMusic, ASopranoClefWithinALineHangsBelowItsMiddle)
 {
     const CRecogItem page{TEST_DATA "/recognition/soprano-change.tif"};
