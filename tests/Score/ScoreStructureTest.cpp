@@ -2256,10 +2256,15 @@ TEST_F(ScoreStructure, TheNamesOverALaterPieceStandBesideEachOtherUnderItsTitle)
     Read();
     JoinAll();
     CPart& book = Build().GetPart();
+    CEditTransaction& edit = built[0].document->GetTransaction();
+    CBarlineChunk& endOfFirst = *book.GetSystemManager().GetSystem(LengthOfTune)->GetStartBarline();
+    SetLayoutBreakWithUndo(edit, book, endOfFirst, CBarlineChunk::BreakPage); // There titles keep their places.
     for (const int percent : {100, 140, 60}) {
         SCOPED_TRACE(percent);
+        const PlacesOfAllTitles places(*book.GetScore());
         if (percent != 100)
-            book.GetScore()->ScaleWithUndo(built[0].document->GetTransaction(), percent);
+            book.GetScore()->ScaleWithUndo(edit, percent);
+        places.PutBack(edit);
         const SystemLine& line = *book.FindSystemLineOfBar(*book.GetSystemManager().GetSystem(LengthOfTune));
         std::map<std::string, CRect> boxes; // by their first words
         for (const PlacedText& placed : FindPlacedTexts(line.FirstStaff(), IsAnyText)) {
