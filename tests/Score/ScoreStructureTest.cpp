@@ -2228,6 +2228,28 @@ TEST_F(ScoreStructure, TheNextPieceOfABookBringsItsWholeHeadToTheFirstPageHoweve
     EXPECT_TRUE(names[0].box.bottom <= names[1].box.top || names[1].box.bottom <= names[0].box.top);
 }
 
+TEST_F(ScoreStructure, TheCreditsOfASongThatIsMovedBehindOthersStayOnThePaper)
+{
+    AddTunes();
+    CPart& air = *sources.front()->GetScore().GetParts().front();
+    air.Relayout();
+    AddToFirstPage(sources.front()->GetTransaction(), air, {{TextData("Transcribed by Anna", 0), FirstPageText::Foot}});
+    Read();
+    JoinAll();
+    CPart& book = Build().GetPart();
+    const EditLevel step(built[0].document->GetTransaction(), undo::Properties);
+    MovePiece(0, 2 * LengthOfTune);
+    book.Relayout();
+    int credits = 0;
+    for (const SystemLine* line : book.CollectLines()) {
+        for (const PlacedText& placed : FindPlacedTexts(line->FirstStaff(), IsAnyText)) {
+            EXPECT_LE(placed.box.bottom, line->GetPage().GetSize().cy - Unprinted);
+            credits += placed.text->GetTextData().OnOneLine() == CString("Transcribed by Anna");
+        }
+    }
+    EXPECT_EQ(credits, 1);
+}
+
 TEST_F(ScoreStructure, PartsInOtherLanguagesAreJoinedButNotThoseInAnotherPitch)
 {
     for (const char* name : {"Klarinette in B", "Clarinet in Bb", "Clarinet in A"})

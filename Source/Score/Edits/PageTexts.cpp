@@ -1225,6 +1225,18 @@ void TitlesOfLaterPieces::PutBack(CEditTransaction& transaction, CPart& part) co
     MakeRoom(transaction, part);
 }
 
+void KeepFeetOnPaper(CEditTransaction& transaction, const CPart& part)
+{
+    for (const auto& page : part.GetPages()) {
+        const std::vector<PlacedText> texts = page->GetLines().empty() ? std::vector<PlacedText>() : FindFoot(*page);
+        int32_t excess = 0;
+        for (const PlacedText& placed : texts)
+            excess = std::max(excess, placed.box.bottom + Unprinted - page->GetFormat().height);
+        for (const PlacedText& placed : excess > 0 ? texts : std::vector<PlacedText>())
+            MoveBackInHeight(transaction, placed, *FindStaffOfFoot(*page), placed.box.top - excess);
+    }
+}
+
 void TitlesOfLaterPieces::PlaceCopies(CEditTransaction& transaction, CPart& part) const
 {
     const auto findLeft = [&](const PlacedText& placed, const PageFormat& format) {

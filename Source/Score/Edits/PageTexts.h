@@ -241,6 +241,9 @@ struct FirstPageText
 void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vector<FirstPageText>& texts);
 /// Puts lines into the middle of a page's lower margin, which has room for two.
 void AddToFoot(CEditTransaction& transaction, const ScorePage& page, const std::vector<TextData>& lines);
+/// For an edit that has moved lines down: what stands at the foot of a page hangs on the last one. The part must be
+/// paginated.
+void KeepFeetOnPaper(CEditTransaction& transaction, const CPart& part);
 
 /// The first piece of a book is about to go, and the page prints its title. Takes that from the next piece, which
 /// begins with the given bar, and returns what else stands over it: AddToFirstPage puts that back in the end.

@@ -890,6 +890,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
         places.PlaceCopies(transaction, target);
         TitlesOfLaterPieces(target).KeepApart(transaction, target);
         KeepHeadsOffOssias(transaction, target);
+        KeepFeetOnPaper(transaction, target);
         AddToFirstPage(transaction, target, namesOfFirstPiece);
     }
     const int end = std::min(pastedEnd, target.GetSystemManager().GetSystemCount());
