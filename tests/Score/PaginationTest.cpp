@@ -8,6 +8,7 @@
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/FormerLines.h"
@@ -21,6 +22,7 @@
 #include "Score/Layout/FormerPages.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/LineRefill.h"
+#include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SymbolHeights.h"
 #include "Score/LayoutFixture.h"
 #include "Score/StaffBracketing.h"
@@ -1607,6 +1609,21 @@ TEST_F(PaginationTest, WordsThatTouchGetApartInLinesThatTheUserHasChosen)
     PageRefill(edit, Part()).SetBarsPerLine(0, 5, 1);
     ASSERT_EQ(Paginate(), "1 1 1 1 1 1");
     EXPECT_TRUE(FindBarsWithCrowdedWords(Part()).empty());
+}
+
+TEST_F(PaginationTest, TheWordsOfATempoEndWithTheirLine)
+{
+    BuildPart(1, 2, 30000);
+    Part().pageSetup = LooseLeaves(60000, 100000);
+    CLongChunkData& tempo =
+        *CLongChunkData::CreateWithUndo(building, tags::Accelerando, CAccelerandoChunkData::Ritenuto,
+                                        {&Measure(0, 1), MeasureWidth * 3 / 4}, {&Measure(0, 1), MeasureWidth});
+    tempo.SetName("molto rit. e morendo");
+    ASSERT_EQ(Paginate(), "2");
+    StaffObstacles::ForEachStretch(tempo, [&](const CMeasure& measure, int32_t from, int32_t to) {
+        EXPECT_LE(measure.XOfPosition(to), measure.GetSystemWidth() + StaffSpace);
+        EXPECT_GT(from, 0);
+    });
 }
 
 } // namespace

@@ -13,6 +13,7 @@
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Layout/HitItem.h"
+#include "Score/Layout/StaffObstacles.h"
 
 namespace vx {
 
@@ -45,8 +46,11 @@ public:
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const override
     {
         const ChunkColour colour(context, drawFlags);
-        if (GetData().HasName())
-            DrawTempoChangeText(context, GetWord(item, drawFlags), GetData().GetName());
+        if (GetData().HasName()) {
+            SpannerWord word = GetWord(item, drawFlags);
+            word.x -= IsFirstPiece() ? StaffObstacles::FindExcessOfWord(GetData()) : 0;
+            DrawTempoChangeText(context, word, GetData().GetName());
+        }
         else
             DrawTempoChangeWord(context, GetWord(item, drawFlags), GetData().GetKind());
     }

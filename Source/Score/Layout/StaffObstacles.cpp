@@ -51,7 +51,7 @@ void StaffObstacles::ForEachStretch(const CLongChunkData& spanner,
 {
     if (spanner.tag == tags::Crescendo || spanner.tag == tags::Accelerando) {
         const CMeasure& measure = *spanner.GetStartMarker()->GetMeasure();
-        const int32_t from = spanner.GetStartMarker()->GetPosition();
+        const int32_t from = spanner.GetStartMarker()->GetPosition() - AsPositions(measure, FindExcessOfWord(spanner));
         const int32_t width = WidthOfWord(spanner) * measure.GetRowLineSpacing();
         const int32_t end = from + AsPositions(measure, width);
         function(measure, from, end);
@@ -138,6 +138,14 @@ int32_t StaffObstacles::WidthOfWord(const CLongChunkData& word)
 {
     constexpr int32_t LongestDynamic = 11, LongestTempo = 6; // "decrescendo", "accel."
     return word.HasName() ? word.GetName().GetLength() : word.tag == tags::Accelerando ? LongestTempo : LongestDynamic;
+}
+
+int32_t StaffObstacles::FindExcessOfWord(const CLongChunkData& word)
+{
+    if (word.tag != tags::Accelerando || !word.HasName())
+        return 0;
+    const CMeasureChunk& start = *word.GetStartMarker();
+    return FindExcess(start, start.GetLinearX() + WidthOfWord(word) * start.GetMeasure()->GetRowLineSpacing());
 }
 
 int32_t StaffObstacles::AsPositions(const CMeasure& measure, int32_t length)

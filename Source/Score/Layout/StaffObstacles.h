@@ -50,6 +50,8 @@ public:
                                const std::function<void(const CMeasure&, int32_t, int32_t)>& function);
 
     static int32_t WidthOfWord(const CLongChunkData& word); ///< in staff spaces: a letter is about as wide as one
+    /// Returns by how much the words of a tempo begin earlier, so that they end with their line.
+    static int32_t FindExcessOfWord(const CLongChunkData& word);
     static int32_t AsPositions(const CMeasure& measure, int32_t length);
     /// Returns the height of a sign that keeps its distance from what is there already.
     static int32_t HeightBeyond(Extent taken, const Sign& sign, bool below);

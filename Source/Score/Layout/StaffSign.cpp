@@ -304,7 +304,7 @@ static int32_t FindPaperBehindLine(const CSystem& bar, bool isBehindLine)
 
 int32_t FindExcess(const CMeasureChunk& mark, int32_t right)
 {
-    const bool isText = mark.tag == tags::Text;
+    const bool isText = mark.tag == tags::Text || mark.tag == StartMarkerTag(tags::Accelerando);
     const bool mayMove =
         isText || mark.tag == tags::TempoMark || mark.tag == tags::TempoSymbol || mark.tag == tags::Expression;
     const CMeasure& measure = *mark.GetMeasure();
@@ -316,7 +316,7 @@ int32_t FindExcess(const CMeasureChunk& mark, int32_t right)
         room += next->GetWidth();
     if (isText && right > room)
         room += FindPaperBehindLine(measure.GetSystem(), mark.GetLinearX() >= room);
-    const bool isTitle = isText && right > room && BelongsToPage(static_cast<const CTextChunk&>(mark));
+    const bool isTitle = mark.tag == tags::Text && right > room && BelongsToPage(static_cast<const CTextChunk&>(mark));
     return isTitle ? 0 : std::max(right - room, 0);
 }
 
