@@ -402,6 +402,16 @@ TEST_F(StructureEditsTest, PassesReachWhatTheyAreFor)
              Part().DeleteSelection(edit);
          },
          [&] { EXPECT_EQ(Bar(1).GetContentLength(), QuarterNote); }},
+        {"also when the whole staff goes",
+         [&] {
+             Bar(1).SetParamWithUndo(edit, CSystem::FollowMetre, 0);
+             for (const int staff : {0, 1, 2})
+                 Measure(staff, 1).ClearWithUndo(edit, false);
+             AddNote(Measure(0, 1), 5, duration::Quarter, 0, edit);
+             Measure(1, 1).InsertWholeRest(edit);
+             ASSERT_TRUE(Staff(0).DeleteWithUndo(edit));
+         },
+         [&] { EXPECT_EQ(Bar(1).GetContentLength(), QuarterNote); }},
         {"a clef behind the last note goes with all music",
          [&] {
              CClefChunk::Insert(edit, Measure(1, 2), MeasureWidth - 1, CClefChunk::Tenor);

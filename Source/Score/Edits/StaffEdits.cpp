@@ -9,6 +9,7 @@
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VisitingNotes.h"
+#include "Score/Edits/VoicesOfPlayer.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
@@ -16,7 +17,11 @@
 #include "Score/Operations/StaffOperations.h"
 #include "Score/Part.h"
 #include "Score/StaffBracketing.h"
+#include "Score/System.h"
 #include "Score/SystemManager.h"
+
+#include <utility>
+#include <vector>
 
 namespace vx {
 
@@ -108,6 +113,11 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
     while (CountOssiasBelow() > 0)
         GetOssiaBelow(0)->DeleteWithUndo(transaction);
 
+    std::vector<std::pair<const CSystem*, int32_t>> shortBars; // They last as long as their notes, which may go now.
+    for (const auto& bar : manager->GetSystems()) {
+        if (!IsOssia() && !bar->FollowsMetre())
+            shortBars.emplace_back(bar.get(), bar->GetContentLength());
+    }
     for (const CMeasure* measure : measures) {
         HandOverSharedDynamics(transaction, *measure);
         HandOverSharedSigns(transaction, *measure);
@@ -118,6 +128,12 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
         visitors.SendHomeFrom(*measure);
     TakeOutWithUndo(transaction);
     visitors.Settle();
+    for (const auto& [bar, length] : shortBars) {
+        for (const auto& measure : bar->GetMeasures()) {
+            if (measure->IsVisible())
+                KeepLengthOfShortBar(transaction, *measure, length);
+        }
+    }
     return true;
 }
 
