@@ -987,6 +987,22 @@ TEST_F(ScoreStructure, RepeatedMeasuresSlowDownWithTheOthers)
     EXPECT_GT(StaffSign(slower).GetExtent().bottom, ExtentOf(*slower.GetCovered().front()).top);
 }
 
+TEST_F(ScoreStructure, APlayerSlowsDownAsLongAsTheOthersDid)
+{
+    CSystemManager& source =
+        AddSource("I", 2, {{"Flute", "4:72 4:74 4:76 4:77 | 1:72"}, {"Viola", "4:60 4:62 4:64 4:65 | 4:60 4:62 2:64"}});
+    CLongChunkData::CreateWithUndo(sources[0]->GetTransaction(), tags::Accelerando, CAccelerandoChunkData::Ritenuto,
+                                   {source.GetStaff(0)->GetMeasure(0), MeasureWidth / 2},
+                                   {source.GetStaff(0)->GetMeasure(1), MeasureWidth / 5});
+    sources[0]->GetScore().RelayoutParts();
+    ASSERT_EQ(source.GetStaff(0)->GetSpanners().front()->GetCovered().back()->GetLength(false), WholeNote);
+    Read();
+    Remove(Layout::Parts, {0});
+    const CStaff& viola = *Build().GetStaff(0);
+    ASSERT_EQ(viola.GetSpanners().size(), 1U);
+    EXPECT_EQ(viola.GetSpanners().front()->GetCovered().back()->GetStartTime(), WholeNote / 2);
+}
+
 TEST_F(ScoreStructure, ASingerTakesAlongTheWordsBetweenTheStavesAndAnInstrumentNone)
 {
     constexpr int ChoirAahs = 52, Cello = 42;

@@ -237,6 +237,23 @@ void PutAboveNotes(CEditTransaction& transaction, CLongChunkData& line)
         transaction.Run<COpLongChunkBasePitchEx>(line, line.GetBasePitch() + lift);
 }
 
+/// It lasts until its last note ends, for which the other staff may have a shorter one.
+void LetLastAsLong(CEditTransaction& transaction, const CLongChunkData& line, const CLongChunkData& copy)
+{
+    if (line.GetCovered().empty())
+        return;
+    const CDurationChunk& last = *line.GetCovered().back();
+    const int32_t end = last.GetStartTime() + last.GetLength(false);
+    CLongChunkEnd& marker = *copy.GetEndMarker();
+    if (marker.GetMeasure()->GetIndex() != last.GetMeasure()->GetIndex())
+        return;
+    const std::vector<CVerticalEventChunk*> events = marker.GetMeasure()->CollectVerticalEvents();
+    const auto sounding = std::find_if(events.rbegin(), events.rend(),
+                                       [&](const CVerticalEventChunk* event) { return event->GetTime() < end; });
+    if (sounding != events.rend() && (*sounding)->GetPosition() > marker.GetPosition())
+        marker.SetPositionWithUndo(transaction, (*sounding)->GetPosition() + 1);
+}
+
 /// Those that begin in the measure.
 void CopyTempoLines(CEditTransaction& transaction, const CMeasure& from, CStaff& to)
 {
@@ -257,8 +274,10 @@ void CopyTempoLines(CEditTransaction& transaction, const CMeasure& from, CStaff&
         CPasteAssociationsMap places;
         for (const CMeasure* measure : from.GetStaff().GetMeasures())
             places.AddMeasureAssociation(measure->GetId(), {to.GetMeasure(measure->GetIndex()), 0});
-        if (CLongChunkData* copy = line->CopyToStaff(transaction, to, places))
+        if (CLongChunkData* copy = line->CopyToStaff(transaction, to, places)) {
+            LetLastAsLong(transaction, *line, *copy);
             PutAboveNotes(transaction, *copy);
+        }
     }
 }
 
