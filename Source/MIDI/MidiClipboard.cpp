@@ -378,7 +378,8 @@ MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track, 
         }
         if (const CMidiInstrument* played = event.GetInstrument()) {
             copy.instrument = {{played->GetProgram(), played->GetPortIndex(), played->GetChannel(), played->IsDrum()},
-                               played->GetVoice()};
+                               played->GetVoice(),
+                               played->GetTranspose()};
         }
     };
     for (const auto& measure : track.GetMeasures()) {
@@ -805,6 +806,9 @@ void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, in
         if (sounds.areGuests && player != nullptr && AsNote(model.get()) == nullptr &&
             sounds.settledChannels.count(GetOutputOf(*player)) != 0)
             continue;
+        if (CMidiNote* note = AsNote(model.get()); note != nullptr && isScore && player != nullptr && copy.instrument &&
+                                                   !player->IsDrum() && !copy.instrument->settings.drum)
+            note->SetPitch(note->GetPitch() + copy.instrument->transposition - player->GetTranspose());
         model->SetInstrument(player);
         model->CopyToMeasure(transaction, *measure, time + offset - measure->GetSystem().GetStartTime());
         touched.push_back(MidiIdPath::To(*measure)); // an event without length may lie behind the last barline

@@ -75,6 +75,7 @@ private:
     {
         MidiInstrumentSettings settings;
         int voice;
+        int transposition; ///< In semitones from the written to the sounding note.
     };
 
     struct CopiedEvent

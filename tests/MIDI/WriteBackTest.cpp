@@ -175,6 +175,19 @@ TEST_F(WriteBack, NotesPastedIntoAFullBarStandUnderThoseOfTheOtherStaff)
         EXPECT_EQ(Event(1, 0, i).GetPosition(), Event(0, 0, i).GetPosition()) << i;
 }
 
+TEST_F(WriteBack, NotesOfAClarinetSoundAsTheyDidWhenAPianoGetsThem)
+{
+    Compose({"4:60 4:62 2:64", "1:r"});
+    Manager().GetStaff(0)->GetVoiceInstrument(0).SetTranspose(-2);
+    Select(0, 4 * Quarter - 1, 1);
+    clipboard.CopyTrack(Track(1));
+    MidiClipboard::PasteOptions options;
+    options.trackIndex = 2;
+    options.allToOneTrack = true;
+    Paste(options);
+    EXPECT_EQ(ListShortScore(Manager(), 1), "4:58 4:60 2:62");
+}
+
 TEST_F(WriteBack, AMovedNoteStandsOnNoOtherOneInANarrowBar)
 {
     Compose({"4:60 4:62 4:64 4:65"});
