@@ -2545,21 +2545,25 @@ TEST_F(ImportedPages, WordsKeepClearOfTheNumberTheClefAndTheKeyAtTheBeginningOfA
     }
 }
 
-TEST_F(ImportedPages, FurtherVersesStandBelowTheWordsThatAreSung)
+TEST_F(ImportedPages, FurtherVersesAndSentencesStandBelowTheWordsThatAreSung)
 {
     const Text sung = Note("C5", 4, "whole", Tag("lyric", Tag("text", "oh")));
-    Import({Start(1, Time("4", 4)) + sung, sung});
-    const StaffLine& line = *Part().CollectLines().front()->FirstStaff();
-    const int32_t before = line.GetLyricPosition();
-    LayoutRenewal renewal(Part());
-    CTextChunk& verse = *CTextChunk::Insert(document.GetTransaction(), line.FirstMeasure(), MeasureWidth / 4);
-    TextData words("2. All around the bower", 0);
-    words.lines.push_back(U"grows the purple heather");
-    verse.SetTextData(words);
-    verse.SetPitch(HeightAt(-2));
-    renewal.RunForNewSigns(document.GetTransaction());
-    EXPECT_EQ(Part().CollectLines().front()->FirstStaff()->GetLyricPosition(), before);
-    EXPECT_LT(StaffSign(verse).GetExtent().top, before - Steps(2));
+    const std::vector<std::u32string> texts[] = {{U"2. All around the bower", U"grows the purple heather"},
+                                                 {U"A round for four voices"}};
+    for (const auto& lines : texts) {
+        Import({Start(1, Time("4", 4)) + sung, sung});
+        const StaffLine& line = *Part().CollectLines().front()->FirstStaff();
+        const int32_t before = line.GetLyricPosition();
+        LayoutRenewal renewal(Part());
+        CTextChunk& verse = *CTextChunk::Insert(document.GetTransaction(), line.FirstMeasure(), MeasureWidth / 4);
+        TextData words("", 0);
+        words.lines = lines;
+        verse.SetTextData(words);
+        verse.SetPitch(HeightAt(-2));
+        renewal.RunForNewSigns(document.GetTransaction());
+        EXPECT_EQ(Part().CollectLines().front()->FirstStaff()->GetLyricPosition(), before);
+        EXPECT_LT(StaffSign(verse).GetExtent().top, before - Steps(2));
+    }
 }
 
 /// Two hands, with words above them, that are written in an octave.

@@ -256,11 +256,17 @@ private:
         }
     }
 
-    /// Such words stand below those that are sung, which would otherwise go down under them.
+    /// Such words stand below those that are sung, which would otherwise go down under them. So does a sentence about
+    /// the song, unlike a word for the singer.
     bool IsFurtherVerse(const StaffSign& sign) const
     {
-        return sign.GetTag() == tags::Text && sign.IsBelow() && IsSung(*sign.GetStretches().front().measure) &&
-               static_cast<const CTextChunk&>(sign.GetObject()).GetTextData().lines.size() > 1;
+        constexpr int WordsOfSentence = 4;
+        if (sign.GetTag() != tags::Text || !sign.IsBelow() || !IsSung(*sign.GetStretches().front().measure))
+            return false;
+        const TextData& text = static_cast<const CTextChunk&>(sign.GetObject()).GetTextData();
+        const QString words = text.OnOneLine().ToQString().simplified();
+        return text.lines.size() > 1 ||
+               (!words.isEmpty() && !words.front().isLower() && words.count(u' ') + 1 >= WordsOfSentence);
     }
 
     /// "N.C." and chords that are mere words stand among the chord symbols, and "II. Menuetto" or the title of a piece
