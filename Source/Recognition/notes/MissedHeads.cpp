@@ -23,7 +23,8 @@ constexpr int MostMissedHeads = 4; // of a stem
 // In spaces
 constexpr int ShortestStem = 2, ShortestFullStem = 3, StemOfAnotherVoice = 2;
 constexpr double InnermostHead = 2 / 3., InnermostHollowHead = 5 / 4., OutermostHead = 7 / 4.; // from the stem's end
-constexpr double ShortestFreeEnd = 1.5; // from the middle of a head; beams and flags are there
+constexpr double ShortestFreeEnd = 1.5;                          // from the middle of a head; beams and flags are there
+constexpr double ReachOfWholeNote = 0.12, WidestWholeNote = 2.2; // past a stem, and in all
 // Per mille
 constexpr int LeastInk = 350, PlainlySolid = 700;
 constexpr int SameHeadOverlap = 250, LeastPartInText = 600;
@@ -328,8 +329,23 @@ private:
         return most;
     }
 
+    /// A whole note of another voice may touch the last head. It is wider, and reaches past the stem on both sides of
+    /// its middle, as no head of a second does.
+    bool IsWholeNote(const NoteSlot& slot) const
+    {
+        const int middle = slot.rect.Center().y, least = std::max(2, int(ReachOfWholeNote * space));
+        const auto reachesPastStem = [&](int y) {
+            const Run run = image.RowRunAt(stem.stemRect.Center().x, y);
+            return run.black && run.Length() < WidestWholeNote * space &&
+                   (slot.rightOfStem ? stem.stemRect.left - run.start : run.end - stem.stemRect.right) >= least;
+        };
+        return !stem.filledHeads && reachesPastStem(middle - space / 5) && reachesPastStem(middle + space / 5);
+    }
+
     std::optional<CLocNote> AskNetworks(const NoteSlot& slot, int ink) const
     {
+        if (!stem.notes.IsEmpty() && IsWholeNote(slot))
+            return std::nullopt;
         if (LooksLikeOthers(slot))
             return CLocNote::In(slot, stem.filledHeads);
         const XYWHRect window = WindowAt(slot);

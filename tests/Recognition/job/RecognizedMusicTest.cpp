@@ -500,6 +500,15 @@ TEST_F(RecognizedMusic, EqualNotesWithTenutosUnderASlurAreStruckEach)
               "4:69 4:69 4:69 4:69 | 4:65 4:65 4:65 4:65 | 4:72 4:72 4:72 4:72 | 4:67 4:67 4:67 4:67");
 }
 
+TEST_F(RecognizedMusic, AWholeNoteRightUnderHalfNotesIsNoneOfTheirChord)
+{
+    const CRecogItem page{TEST_DATA "/recognition/whole-notes-under-half-notes.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0),
+              "2:67 2:69 & 1:64 | 2:71 2:72 & 1:67 | 2:69 2:67 & 1:65 | 2:72 2:71 & 1:69 | 2:65 2:67 & 1:62 | "
+              "2:74 2:72 & 1:71");
+}
+
 TEST_F(RecognizedMusic, HeavyStrokesOfATremoloAreNoHeads)
 {
     const CRecogItem page{TEST_DATA "/recognition/heavy-tremolos.tif"};
