@@ -1508,6 +1508,20 @@ TEST_F(PagesOfPaper, HaveFurtherVersesBelowTheLastLineWhateverBarsThatHas)
     EXPECT_NEAR(findDistance(), distance, 2 * StaffSpace);
 }
 
+TEST_F(PagesOfPaper, KeepASentenceBelowASongWhoseLowestStaffIsNotSung)
+{
+    BuildPart(2, 4, 12000);
+    for (const auto& bar : Manager().GetSystems()) {
+        AddNote(*bar->GetMeasure(0), 0, duration::Whole).SetLyricTextWithUndo(building, 0, "oh", ' ');
+        AddNote(*bar->GetMeasure(1), 0, duration::Whole);
+    }
+    auto& sentence = AddChunk<CTextChunk>(Measure(1, 2), 0);
+    sentence.SetTextData(TextData("A round for four voices", 0));
+    sentence.SetPitch(HeightAt(-8));
+    Paginate();
+    EXPECT_TRUE(HasVersesBelow(*Part().CollectLines().back()));
+}
+
 TEST_F(PagesOfPaper, KeepAQuestionFarBelowTheMusicWhateverHappensToTheBarsAboveIt)
 {
     BuildPart(2, 8, 12000);

@@ -2073,13 +2073,20 @@ static bool IsSentence(const TextData& text)
            !IsTextForAll(text, false);
 }
 
+static bool IsSung(const SystemLine& line)
+{
+    const auto& staffLines = line.GetStaffLines();
+    return std::any_of(staffLines.begin(), staffLines.end(),
+                       [](const auto& staffLine) { return staffLine->MaxLyricLineCount() > 0; });
+}
+
 /// Further verses of a song stand below all that is sung in its last line. So do remarks, or questions for pupils, but
 /// a single line right below the notes rather belongs to these.
 static bool IsVerseBelow(const PlacedText& placed, int32_t endOfWords, const StaffLine& staffLine)
 {
     constexpr int FarFromNotes = 6; // staff spaces
     const TextData& words = placed.text->GetTextData();
-    const bool standsRightBelow = words.lines.size() > 1 || (staffLine.MaxLyricLineCount() > 0 && IsSentence(words));
+    const bool standsRightBelow = words.lines.size() > 1 || (IsSung(staffLine.GetSystemLine()) && IsSentence(words));
     const int32_t top = endOfWords + (standsRightBelow ? 0 : FarFromNotes * staffLine.GetStaffSpace());
     return placed.box.top >= top && !BelongsToPage(*placed.text);
 }
