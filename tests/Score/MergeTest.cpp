@@ -630,6 +630,22 @@ TEST_F(MergeTest, MusicThatIsMergedBehindTheEndFollowsTheLastSection)
     CheckEach({{"one bar", [&] { PasteBars(6, false); }, [&] { EXPECT_EQ(PlayedBars(), "123456567"); }}});
 }
 
+TEST_F(MergeTest, ASectionWithEndingsThatIsCopiedBehindItselfShowsWhereItBegins)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    Bar(3).GetEndBarline()->SetEndingNumbers(0b01);
+    SetKind(4, Barline::EndRepeat);
+    Bar(4).GetEndBarline()->SetEndingNumbers(0b10);
+    Bar(5).GetEndBarline()->SetEndingCloses(true);
+    ASSERT_EQ(PlayedBars(), "1234512346");
+    CopyBars(0, 5, {0});
+    CheckEach({{"all", [&] { PasteBars(6, false); },
+                [&] {
+                    EXPECT_EQ(PlayedBars(), "123451234678910117891012");
+                    EXPECT_TRUE(Bar(6).GetStartBarline()->OpensRepeat());
+                }}});
+}
+
 TEST_F(MergeTest, ANumberForTheTempoComesWithMusicForAnEmptyScore)
 {
     WriteShortScore(edit, Manager(), 0, "1:60 | 1:62 | 1:64");

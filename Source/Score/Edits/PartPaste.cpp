@@ -865,7 +865,8 @@ private:
         BarlineSigns startSigns(start);
         startSigns.AddStartOf(*source.GetFirstSystem()->GetStartBarline());
         if (start.GetPrecedingBar() != nullptr && IsRepeatedFrom(*source.GetFirstSystem())) {
-            if (!DividesRepeats(start))
+            // Behind a closed bracket it would begin there, too, but no player could see that.
+            if (!DividesRepeats(start) || (start.ClosesEnding() && !start.ClosesRepeat()))
                 startSigns.StartRepeat(true);
             startSigns.RepeatAsOftenAsFrom(*source.GetFirstSystem()->GetStartBarline());
         }
