@@ -1188,6 +1188,30 @@ TEST_F(PagesOfPaper, LiftTheTitleOfALaterPieceOverTheComposerWhenItGetsAsWide)
     EXPECT_GE((texts[1]->GetPitch() - texts[0]->GetPitch()) / HeightOfStep * space / 2, height - space / 2);
 }
 
+TEST_F(PagesOfPaper, LiftTheTitleOfALaterPieceThatGetsASecondLineOverItsComposer)
+{
+    BuildPart(1, 8, 12000);
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    std::vector<CTextChunk*> texts;
+    for (const auto& [words, style, steps] : {std::tuple("Row, Row, Row", CETextStyleMgr::TitleStyle, 45),
+                                              {"traditional", CETextStyleMgr::ComposerStyle, 35}}) {
+        texts.push_back(&AddChunk<CTextChunk>(Measure(0, 4), 0));
+        texts.back()->SetTextData(TextData(words, style));
+        texts.back()->SetPitch(HeightAt(steps));
+    }
+    Measure(0, 4).SetParam(CMeasure::SpaceAbove, 25 * StaffSpace);
+    Paginate();
+    TextData longer = texts[0]->GetTextData();
+    longer.lines.push_back(U"on the River Lahn");
+    ChangeTextInPlace(building, *texts[0], longer);
+    const auto boxOf = [&](const CTextChunk& text) {
+        return FindBoxOfText(*Part().FindSystemLineOfBar(Bar(4))->FirstStaff(), 0, text);
+    };
+    ASSERT_GT(boxOf(*texts[0]).bottom, boxOf(*texts[1]).top);
+    KeepHeadingApart(building, *texts[0]);
+    EXPECT_LE(boxOf(*texts[0]).bottom, boxOf(*texts[1]).top + StaffSpace / 4);
+}
+
 TEST_F(PagesOfPaper, KeepTheTitleOfALaterPieceInTheMiddleAndOverItsComposerWhateverItsLettersAre)
 {
     BuildPart(1, 8, 12000);

@@ -2120,6 +2120,16 @@ static bool HavePaperBelow(const SystemLine& line, int32_t bottom)
     return line.IsLastOnPage() && bottom <= end;
 }
 
+void KeepHeadingApart(CEditTransaction& transaction, const CTextChunk& text)
+{
+    CPart& part = *text.GetPart();
+    if (part.GetScore()->GetViewMode() == CScore::LongView || part.pageSetup.FollowsScan())
+        return;
+    part.Paginate(false);
+    if (const TitlesOfLaterPieces titles(part); titles.Have(text.GetId()))
+        titles.KeepApart(transaction, part);
+}
+
 void MakeRoomForVerses(CEditTransaction& transaction, const CTextChunk& text)
 {
     CPart& part = *text.GetPart();

@@ -355,6 +355,10 @@ void KeepOffFeet(CEditTransaction& transaction, CPart& part, const PlacesOfTitle
 /// Whether a song ends with this line, and has further verses below that.
 bool HasVersesBelow(const SystemLine& line);
 
+/// For a text that has got other words: the title of a later piece stands above the names under it, and between the
+/// edges of its line.
+void KeepHeadingApart(CEditTransaction& transaction, const CTextChunk& text);
+
 /// For a text that has got more lines: when it holds further verses below a song, the next one makes room for them.
 void MakeRoomForVerses(CEditTransaction& transaction, const CTextChunk& text);
 

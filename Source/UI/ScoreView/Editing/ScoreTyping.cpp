@@ -461,6 +461,7 @@ void ScoreTyping::StoreText(CTextChunk& chunk, const TextData& text)
         return;
     const EditLevel step(transaction, undo::ChangeText);
     ChangeTextInPlace(transaction, chunk, text);
+    KeepHeadingApart(transaction, chunk);
     MakeRoomForVerses(transaction, chunk);
 }
 
