@@ -139,14 +139,20 @@ static int32_t FindPlaybackValue(const CDurationChunk& chunk, const CDurationChu
     return static_cast<int32_t>(std::lround(std::clamp(100 / (1 + added), Slowest, Fastest)));
 }
 
+/// Where it is written. Small notes before it may delay it.
+static int32_t WrittenStartOf(const CDurationChunk& chunk)
+{
+    return chunk.GetStartTime() - chunk.GetVerticalEvent()->GetTimeShift();
+}
+
 void HoldWithOther(CEditTransaction& transaction, const std::vector<CDurationChunk*>& own, const CDurationChunk& held)
 {
     constexpr int32_t Rounding = 8; // of tuplets
-    const int32_t start = held.GetStartTime() + Rounding;
-    const int32_t end = held.GetStartTime() + held.GetLength(true) - Rounding;
+    const int32_t start = WrittenStartOf(held) + Rounding;
+    const int32_t end = WrittenStartOf(held) + held.GetLength(true) - Rounding;
     CDurationChunk* last = nullptr;
     for (CDurationChunk* chunk : own) {
-        if (chunk->GetStartTime() >= end || chunk->GetStartTime() + chunk->GetLength(true) <= start)
+        if (WrittenStartOf(*chunk) >= end || WrittenStartOf(*chunk) + chunk->GetLength(true) <= start)
             continue;
         if (last == nullptr || chunk->GetStartTime() > last->GetStartTime() || chunk->GetFermata() != 0)
             last = chunk;

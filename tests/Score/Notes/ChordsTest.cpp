@@ -16,6 +16,7 @@
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
+#include "Score/Edits/VoicesOfPlayer.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/PaintItem.h"
@@ -95,6 +96,23 @@ TEST_F(ChordsTest, TheStemOfASmallNoteGoesUpWhereverItStands)
     stem.GetVerticalEvent()->SetGraceWithUndo(edit, CVerticalEventChunk::Appoggiatura);
     stem.TurnToUsualSide(edit);
     EXPECT_FALSE(stem.IsStemDown());
+}
+
+TEST_F(ChordsTest, AFermataOfAnotherPlayerIsOverTheSameNoteWhateverSmallNoteDelaysHis)
+{
+    WriteShortScore(edit, Manager(), 0, "4:60 2:62 4:r");
+    WriteShortScore(edit, Manager(), 1, "2:48 2:r");
+    const auto chunk = [&](int staff, size_t event) -> CDurationChunk& {
+        return *Measure(staff, 0).CollectVerticalEvents().at(event)->CollectVoices().front();
+    };
+    chunk(0, 0).GetVerticalEvent()->SetGraceWithUndo(edit, CVerticalEventChunk::Appoggiatura);
+    Manager().UpdateTiming();
+    CDurationChunk& held = chunk(0, 1);
+    held.SetFermataWithUndo(edit, 1);
+    CDurationChunk &note = chunk(1, 0), &rest = chunk(1, 1);
+    ASSERT_GT(held.GetStartTime(), note.GetStartTime());
+    HoldWithOther(edit, {&note, &rest}, held);
+    EXPECT_TRUE(note.GetFermata() != 0 && rest.GetFermata() == 0);
 }
 
 TEST_F(ChordsTest, VoicesShiftOnlyWhereTheyCollide)
