@@ -268,6 +268,16 @@ TEST_F(PlayersPartTest, ItsPagesEndWhereTheyAreFullOrAMovementEndsOnTheirLowerHa
     }
 }
 
+TEST_F(PlayersPartTest, ATextThatIsLongerThanItsLineBeginsWithThat)
+{
+    BuildPart(1, 4, 5000);
+    Part().pageSetup = LooseLeaves(20000, 40000);
+    auto& text = AddChunk<CTextChunk>(Measure(0, 1), MeasureWidth / 2);
+    text.SetTextData(TextData("Anna sings this", 0));
+    Paginate();
+    EXPECT_EQ(FindExcess(text, 100000), Bar(0).GetWidth() + text.GetLinearX());
+}
+
 TEST_F(PlayersPartTest, WordsAtTheEndOfALineBeginEarlierThanRunIntoTheMargin)
 {
     BuildPart(1, 4, 5000);

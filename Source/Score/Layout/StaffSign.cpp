@@ -317,7 +317,14 @@ int32_t FindExcess(const CMeasureChunk& mark, int32_t right)
     if (isText && right > room)
         room += FindPaperBehindLine(measure.GetSystem(), mark.GetLinearX() >= room);
     const bool isTitle = mark.tag == tags::Text && right > room && BelongsToPage(static_cast<const CTextChunk&>(mark));
-    return isTitle ? 0 : std::max(right - room, 0);
+    if (isTitle || right <= room)
+        return 0;
+    // One that is longer than its line begins with that, so that the user sees where it has to be broken.
+    int32_t roomBefore = mark.GetLinearX();
+    for (const CSystem* bar = &measure.GetSystem(); !bar->OpensLine() && bar->GetPrevSystem() != nullptr;
+         bar = bar->GetPrevSystem())
+        roomBefore += bar->GetPrevSystem()->GetWidth();
+    return std::min(right - room, std::max(roomBefore, 0));
 }
 
 std::vector<StaffSign> CollectSigns(const CStaff& staff)
