@@ -109,6 +109,7 @@ private:
     void FindSlursOfGraceNotes(const StaffGauge& staff);   // GraceSlurs.cpp
     void FindTiesAlongLines(const StaffGauge& staff);      // TiesAlongLines.cpp
     void FindTiesIntoAccidentals(const StaffGauge& staff); // TiesIntoAccidentals.cpp
+    void LeadTiesPastAccidentals(const StaffGauge& staff);
 
     // What has no seed: StrokeSymbols.cpp
     void TakeThinStrokes(const StaffGauge& staff, std::vector<ThinStroke>& strokes);

@@ -1,5 +1,6 @@
 // In close print a tie runs into the accidental of another note of the chord, which hides its end. What is left of it
 // leads from the first head to the middle of the way and is level there, as only a tie to the next head is.
+// Other printers let it stop before the accidental: then there is a whole small arc, which only seems to lead nowhere.
 
 #include "Recognition/lines/LongSymbolRecognizer.h"
 #include "Recognition/lines/StaffGauge.h"
@@ -17,6 +18,10 @@ constexpr double ShortestWay = 1.5, LongestWay = 7; // from head to head
 constexpr double FarthestEnd = 1;                   // from the middle of the heads
 constexpr double WidestGap = 0.5;                   // between a head and the end of the tie
 constexpr double LeastSag = 0.25, MostSag = 0.75;
+constexpr double FarthestStart = 1;      // of a tie that stops, from the side of its head
+constexpr double BeyondNextHead = 2.3;   // in a chord of thirds, from the middle of its own
+constexpr double NearestHead = 0.8;      // in front of it: otherwise it has reached its end
+constexpr double BeforeAccidental = 0.8; // at most
 constexpr double LeastInk = 0.8, LeastOfArm = 0.2, LeastInMiddle = 0.2; // that can be seen
 
 constexpr int LeastPercent = 90;   // of the columns in which its course can be seen
@@ -100,6 +105,14 @@ const CLocNote* PartnerOf(const std::vector<CLocStem*>& stems, size_t stem, cons
     return nullptr;
 }
 
+/// How far a tie is from the middle of the head at which it begins; none when it can't begin there.
+std::optional<int> DistanceFrom(const CRect& head, const CArcheInfo& tie, int space)
+{
+    const int distance = (tie.start.y - head.Center().y) * (tie.convexDown ? 1 : -1);
+    const bool isBeside = head.left <= tie.start.x && tie.start.x <= head.right + FarthestStart * space;
+    return isBeside && distance >= 0 && distance <= BeyondNextHead * space ? std::optional(distance) : std::nullopt;
+}
+
 /// Its ends are given half a space off the heads, where those of other ties are.
 CArcheInfo TieBetween(const StaffGauge& staff, const CRect& left, const CRect& right, int apex, int side)
 {
@@ -118,8 +131,49 @@ CArcheInfo TieBetween(const StaffGauge& staff, const CRect& left, const CRect& r
 
 } // namespace
 
+/// Leads the ties that stop before an accidental to the heads behind it. They belong to the nearest head that stays in
+/// the next chord, as the note whose accidental that is cannot be tied.
+void CLongSymbolRecognizer::LeadTiesPastAccidentals(const StaffGauge& staff)
+{
+    const std::vector<CLocStem*> stems = set.StaffData(staff.index).StemOrder();
+    const int s = staff.space;
+    const auto stopsBefore = [&](const CArcheInfo& tie, const CRect& head) {
+        return tie.end.x < head.left - NearestHead * s &&
+               std::any_of(stems.begin(), stems.end(), [&](const CLocStem* stem) {
+                   return std::any_of(stem->notes.begin(), stem->notes.end(), [&](const CLocNote& note) {
+                       const int gap = note.accRect.left - tie.end.x;
+                       return note.HasAccidental() && gap >= -s / 4 && gap <= BeforeAccidental * s &&
+                              note.accRect.right <= head.left + s / 4 && note.accRect.top <= tie.end.y &&
+                              tie.end.y <= note.accRect.bottom;
+                   });
+               });
+    };
+    for (CArcheInfo& arc : arcs) {
+        if (arc.IsHairpin() || arc.staff != staff.index || arc.end.x - arc.start.x > LongestWay * s)
+            continue;
+        std::optional<int> nearest;
+        CArcheInfo whole;
+        for (size_t stem = stems.size(); stem-- > 0;)
+            for (const CLocNote& head : stems[stem]->notes) {
+                const std::optional<int> distance = DistanceFrom(head.headRect, arc, s);
+                if (!distance || (nearest && *nearest <= *distance))
+                    continue;
+                const CLocNote* partner = PartnerOf(stems, stem, head);
+                if (partner == nullptr || !stopsBefore(arc, partner->headRect) ||
+                    partner->headRect.left - head.headRect.right > LongestWay * s)
+                    continue;
+                nearest = distance;
+                whole = TieBetween(staff, head.headRect, partner->headRect, arc.apexRect.Center().y,
+                                   arc.convexDown ? 1 : -1);
+            }
+        if (nearest)
+            arc = whole;
+    }
+}
+
 void CLongSymbolRecognizer::FindTiesIntoAccidentals(const StaffGauge& staff)
 {
+    LeadTiesPastAccidentals(staff);
     const std::vector<CLocStem*> stems = set.StaffData(staff.index).StemOrder(); // from right to left
     const int s = staff.space;
     const auto accidentalsIn = [&](const CRect& area) {

@@ -400,11 +400,9 @@ TEST_F(RecognizedMusic, AChordNameOverARestBeginsWithTheNoteOfAnotherSingerRight
 
 TEST_F(RecognizedMusic, AsManyNotesAreTiedAsInPrint)
 {
-    const std::pair<const char*, int> pages[] = {{"ties-into-sharps", 4},
-                                                 {"ties-hidden-by-accidentals", 15},
-                                                 {"tie-into-displaced-voice", 3},
-                                                 {"slur-of-grace-between-equal-notes", 0},
-                                                 {"dots-under-ties", 4}};
+    const std::pair<const char*, int> pages[] = {
+        {"ties-into-sharps", 4},         {"ties-hidden-by-accidentals", 15},       {"ties-before-accidentals", 14},
+        {"tie-into-displaced-voice", 3}, {"slur-of-grace-between-equal-notes", 0}, {"dots-under-ties", 4}};
     for (const auto& [name, count] : pages) {
         const CRecogItem page{std::string(TEST_DATA "/recognition/") + name + ".tif"};
         const RecognizedScore result({{{"", {page}}}});
