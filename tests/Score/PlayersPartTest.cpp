@@ -268,14 +268,27 @@ TEST_F(PlayersPartTest, ItsPagesEndWhereTheyAreFullOrAMovementEndsOnTheirLowerHa
     }
 }
 
-TEST_F(PlayersPartTest, ATextThatIsLongerThanItsLineBeginsWithThat)
+TEST_F(PlayersPartTest, ATextThatIsLongerThanItsLineGoesOnBelow)
 {
     BuildPart(1, 4, 5000);
     Part().pageSetup = LooseLeaves(20000, 40000);
     auto& text = AddChunk<CTextChunk>(Measure(0, 1), MeasureWidth / 2);
-    text.SetTextData(TextData("Anna sings this", 0));
+    text.SetPitch(HeightAt(12));
     Paginate();
-    EXPECT_EQ(FindExcess(text, 100000), Bar(0).GetWidth() + text.GetLinearX());
+    StaffLine& line = *Line(0).FirstStaff();
+    const auto findBox = [&](const char* words) {
+        text.SetTextData(TextData(words, 0));
+        line.BuildDisplayItems();
+        return *text.GetFirstHandleItem();
+    };
+    const HitItem one = findBox("Anna");
+    const HitItem several = findBox("Anna sings this to her brother while he plays on a recorder made of wood");
+    EXPECT_GE(several.left, 0);
+    EXPECT_LE(several.right, line.GetWidth());
+    EXPECT_GE(several.bottom - several.top, 2 * (one.bottom - one.top));
+    EXPECT_EQ(text.GetTextData().lines.size(), 1U) << "It is whole again on wider paper.";
+    EXPECT_EQ(
+        findBox("Annasingsthistoherbrotherwhileheplaysonarecorder and_allothersaresilentuntilshehasfinished").left, 0);
 }
 
 TEST_F(PlayersPartTest, WordsAtTheEndOfALineBeginEarlierThanRunIntoTheMargin)

@@ -50,10 +50,11 @@ int32_t HeightOfProgramChange(int voice) { return HeightAt(voice >= 2 ? -4 : 12)
 void CTextChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t)
 {
     constexpr int64_t TallestText = 1000 * HeightOfStep; // so that its foot stays on the staff that it is measured from
-    const CTextDataDrawer drawer(text, GetMeasure()->GetScore().textStyles, CTextDataDrawer::InLayoutUnits);
+    const ShownText shown(*this);
+    const CTextDataDrawer drawer(shown.text, GetMeasure()->GetScore().textStyles, CTextDataDrawer::InLayoutUnits);
     const auto depth = int32_t(std::min(int64_t(drawer.GetHeight()) * 2 * HeightOfStep / unit, TallestText));
     x += GetLinearX();
-    items.Add(*this, x, GetPitch(), x + drawer.GetMaxLineWidth(), GetPitch() - depth, x);
+    items.Add(*this, x, shown.height, x + drawer.GetMaxLineWidth(), shown.height - depth, x);
 }
 
 void CTextChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
@@ -62,7 +63,8 @@ void CTextChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
         return;
     const ChunkColour colour(context, drawFlags | DrawInOwnColour, -1,
                              context.GetTextStyles().GetStyle(text.styleIndex).colour);
-    DrawTextData(context, item.anchor, GetPitch(), text);
+    const ShownText shown(*this);
+    DrawTextData(context, item.anchor, shown.height, shown.text);
 }
 
 bool CTextChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const

@@ -59,12 +59,14 @@ struct TextBox
         constexpr int32_t RoomOfFrame = 700; // layout units on each side
         const CMeasure& measure = *text.GetMeasure();
         const CETextStyleMgr& styles = measure.GetScore().textStyles;
-        const CTextDataDrawer drawer(text.GetTextData(), styles, CTextDataDrawer::InLayoutUnits);
+        const ShownText shown(text);
+        const CTextDataDrawer drawer(shown.text, styles, CTextDataDrawer::InLayoutUnits);
         const bool isFramed = (styles.GetStyle(text.GetTextData().styleIndex).frame & tagETextStyle::Framed) != 0;
         const int32_t frame = isFramed ? RoomOfFrame : 0;
         // The height of a line has some room around the letters.
         const int32_t room = isFramed ? 0 : AsHeight(measure, drawer.GetLinePitch()) / 5;
-        reach = {AsHeight(measure, frame) - room, room - AsHeight(measure, drawer.GetHeight() + frame)};
+        const int32_t rise = shown.height - text.GetPitch();
+        reach = {rise + AsHeight(measure, frame) - room, rise + room - AsHeight(measure, drawer.GetHeight() + frame)};
         right = drawer.GetMaxLineWidth() + frame;
     }
 
@@ -302,29 +304,114 @@ static int32_t FindPaperBehindLine(const CSystem& bar, bool isBehindLine)
     return std::max(page.width - (isBehindLine ? Unprinted : page.rightMargin) - lineEnd, 0);
 }
 
+/// Returns where the line of a mark begins and ends, from the start of its bar.
+static std::pair<int32_t, int32_t> FindEndsOfLine(const CMeasureChunk& mark)
+{
+    const CSystem& bar = mark.GetMeasure()->GetSystem();
+    int32_t start = 0;
+    for (const CSystem* first = &bar; !first->OpensLine() && first->GetPrevSystem() != nullptr;
+         first = first->GetPrevSystem())
+        start -= first->GetPrevSystem()->GetWidth();
+    int32_t end = mark.GetMeasure()->GetSystemWidth();
+    for (const CSystem* next = bar.GetNextSystem(); next != nullptr && !next->OpensLine(); next = next->GetNextSystem())
+        end += next->GetWidth();
+    return {start, end};
+}
+
 int32_t FindExcess(const CMeasureChunk& mark, int32_t right)
 {
     const bool isText = mark.tag == tags::Text || mark.tag == StartMarkerTag(tags::Accelerando);
     const bool mayMove =
         isText || mark.tag == tags::TempoMark || mark.tag == tags::TempoSymbol || mark.tag == tags::Expression;
     const CMeasure& measure = *mark.GetMeasure();
-    if (!mayMove || measure.GetStaff().GetPart().pageSetup.FollowsScan())
+    if (!mayMove || right <= measure.GetSystemWidth() || measure.GetStaff().GetPart().pageSetup.FollowsScan())
         return 0;
-    int32_t room = measure.GetSystemWidth();
-    for (const CSystem* next = measure.GetSystem().GetNextSystem();
-         next != nullptr && !next->OpensLine() && room < right; next = next->GetNextSystem())
-        room += next->GetWidth();
+    const auto [start, end] = FindEndsOfLine(mark);
+    int32_t room = end;
     if (isText && right > room)
         room += FindPaperBehindLine(measure.GetSystem(), mark.GetLinearX() >= room);
     const bool isTitle = mark.tag == tags::Text && right > room && BelongsToPage(static_cast<const CTextChunk&>(mark));
     if (isTitle || right <= room)
         return 0;
-    // One that is longer than its line begins with that, so that the user sees where it has to be broken.
-    int32_t roomBefore = mark.GetLinearX();
-    for (const CSystem* bar = &measure.GetSystem(); !bar->OpensLine() && bar->GetPrevSystem() != nullptr;
-         bar = bar->GetPrevSystem())
-        roomBefore += bar->GetPrevSystem()->GetWidth();
-    return std::min(right - room, std::max(roomBefore, 0));
+    const int32_t roomBefore = std::max(mark.GetLinearX() - start, 0); // which a single long word may exceed
+    return std::min(right - room, roomBefore);
+}
+
+namespace {
+
+/// A line of a text, as it can be broken at its blanks.
+class BreakableLine
+{
+public:
+    BreakableLine(const CTextDataDrawer& drawer, const TextData& text, int index) : letters(text.GetLine(index))
+    {
+        const auto xOf = [&](size_t column) { return drawer.MeasurePrefix(index, static_cast<int>(column)); };
+        for (size_t start = 0; start <= letters.size(); start = words.back().end + 1) {
+            const size_t end = std::min(letters.find(U' ', start), letters.size());
+            words.push_back({start, end, xOf(start), xOf(end)});
+        }
+    }
+
+    /// As few pieces as it takes, of about the same length: so they begin near their note. A longer word stays whole.
+    std::vector<std::u32string> Break(int32_t room) const
+    {
+        std::vector<std::u32string> pieces = BreakAt(room);
+        for (int32_t width = room; pieces.size() > 1 && width > 0;) {
+            width -= room / 20 + 1;
+            std::vector<std::u32string> narrower = BreakAt(width);
+            if (narrower.size() > pieces.size())
+                break;
+            pieces = std::move(narrower);
+        }
+        return pieces;
+    }
+
+private:
+    struct Word
+    {
+        size_t start;
+        size_t end;
+        int32_t left;
+        int32_t right;
+    };
+
+    std::vector<std::u32string> BreakAt(int32_t width) const
+    {
+        std::vector<std::u32string> pieces;
+        for (size_t first = 0, next = 0; first < words.size(); first = next) {
+            while (next < words.size() && (next == first || words[next].right - words[first].left <= width))
+                ++next;
+            pieces.push_back(letters.substr(words[first].start, words[next - 1].end - words[first].start));
+        }
+        return pieces;
+    }
+
+    const std::u32string& letters;
+    std::vector<Word> words;
+};
+
+} // namespace
+
+ShownText::ShownText(const CTextChunk& chunk) : text(chunk.GetTextData()), height(chunk.GetPitch())
+{
+    const CMeasure& measure = *chunk.GetMeasure();
+    const CTextDataDrawer drawer(chunk.GetTextData(), measure.GetScore().textStyles, CTextDataDrawer::InLayoutUnits);
+    const int32_t width = drawer.GetMaxLineWidth();
+    if (chunk.tag != tags::Text || width <= measure.GetSystemWidth() || !HasLetters(text) ||
+        measure.GetStaff().GetPart().pageSetup.FollowsScan())
+        return;
+    const auto [start, end] = FindEndsOfLine(chunk);
+    const int32_t room = end + FindPaperBehindLine(measure.GetSystem(), chunk.GetLinearX() >= end) - start;
+    if (width <= room || BelongsToPage(chunk))
+        return;
+    text.lines.clear();
+    const auto lineCount = static_cast<int>(chunk.GetTextData().lines.size());
+    for (int line = 0; line < lineCount; ++line) {
+        for (std::u32string& piece : BreakableLine(drawer, chunk.GetTextData(), line).Break(room))
+            text.lines.push_back(std::move(piece));
+    }
+    if (IsOwnHeight(height) && height >= HeightAt(4))
+        height += AsHeight(measure, drawer.GetLinePitch()) * (static_cast<int32_t>(text.lines.size()) - lineCount);
 }
 
 std::vector<StaffSign> CollectSigns(const CStaff& staff)

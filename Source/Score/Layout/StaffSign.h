@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Score/Chunks/Signs/TextData.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/ScoreObject.h"
 
@@ -98,6 +99,16 @@ int32_t WidthOfWord(const CTempoSymbolChunk& word, int32_t staffSpace);
 /// much earlier. Texts that the user has put into the margin only keep off the edge of the paper. On the pages of a
 /// scan all stays.
 int32_t FindExcess(const CMeasureChunk& mark, int32_t right);
+
+/// A text as its page shows it. What is longer than its line is broken; over a staff its last line stands where the
+/// text would. Titles and the texts of a scan are whole.
+struct ShownText
+{
+    explicit ShownText(const CTextChunk& text);
+
+    TextData text;
+    int32_t height;
+};
 
 /// Returns the signs that are to be seen beside a staff.
 std::vector<StaffSign> CollectSigns(const CStaff& staff);
