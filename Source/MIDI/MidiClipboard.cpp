@@ -366,10 +366,12 @@ void SpareMetres(const CMidiTrack& track)
 MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track, const std::optional<Span>& bars)
 {
     CopiedTrack copied;
+    std::vector<const CMidiNote*> notes;
     const auto add = [&](CMidiTrackEvent& event, int32_t ticksLater) {
         const Span span = SpanOf(event);
         CopiedEvent& copy = copied.events.emplace_back(CopiedEvent{event.CopyValues(), span.start + ticksLater});
         if (CMidiNote* note = AsNote(copy.event.get())) {
+            notes.push_back(AsNote(&event));
             note->SetDurations(span.end - span.start, span.end - span.start);
             copy.writtenVelocity = AsNote(&event)->GetWrittenVelocity();
             const CNoteBaseChunk* head = AsNote(&event)->GetNoteChunk();
@@ -393,6 +395,8 @@ MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track, 
                 add(*event, measure->GetSystem().GetStartTime() - sounding.GetSystem().GetStartTime());
         }
     }
+    if (!notes.empty())
+        copied.player = CopyPlayer(track, notes);
     const auto& measures = track.GetMeasures();
     const bool isOnlyForTempos = track.IsSpecial() && track.GetNoteRange().lowest < 0;
     copied.isChosen = !copied.events.empty() || (bars && !isOnlyForTempos &&
@@ -714,6 +718,20 @@ std::vector<ChannelEntrance> MidiClipboard::CollectEntrances(const std::vector<C
     return entrances;
 }
 
+/// The staff of a new track in a score is for who has played the notes. In a MIDI file they bring their sound
+/// themselves.
+CMidiTrack* MidiClipboard::CreateTrack(CMidiPart& part, const std::optional<CopiedPlayer>& player)
+{
+    CEditTransaction& transaction = part.GetMidi().GetEditTransaction();
+    CMidiTrack* track = InsertMidiTrackOp(transaction, part, part.GetTrackCount(), {});
+    if (CStaff* staff = track->GetStaff(); staff != nullptr && player) {
+        GiveStaffToPlayer(transaction, *staff, *player);
+        part.GetMidi().FlushChanges();
+        track = static_cast<CMidiTrack*>(staff->GetPartner());
+    }
+    return track;
+}
+
 /// Returns the target of each copied track; null for one that has none. The special track is a target only when the
 /// clipboard has something for it, so that pasting notes replaces no tempos. Silence needs no new track.
 std::vector<CMidiTrack*> MidiClipboard::MapTracks(CMidiPart& part, const PasteOptions& options) const
@@ -727,7 +745,7 @@ std::vector<CMidiTrack*> MidiClipboard::MapTracks(CMidiPart& part, const PasteOp
         else if (options.allToOneTrack && targets.size() > 1)
             targets.push_back(targets.back());
         else if (options.createTracks)
-            targets.push_back(InsertMidiTrackOp(part.GetMidi().GetEditTransaction(), part, part.GetTrackCount(), {}));
+            targets.push_back(CreateTrack(part, copied.player));
         else
             targets.push_back(part.GetTrack(options.trackIndex + static_cast<int>(targets.size()) - 1));
     }

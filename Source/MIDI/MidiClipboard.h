@@ -5,6 +5,7 @@
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/Operations/LastingControls.h"
 #include "MIDI/Operations/MidiAtomOperation.h"
+#include "MIDI/Transcription/CopiedPlayer.h"
 
 #include <map>
 #include <memory>
@@ -89,6 +90,7 @@ private:
     {
         std::vector<CopiedEvent> events;
         bool isChosen = false; ///< Bars may be chosen without any event. What is not only lies between others.
+        std::optional<CopiedPlayer> player = std::nullopt; ///< None when no notes are copied.
     };
 
     /// Who plays what a paste brings into a MIDI file.
@@ -111,6 +113,7 @@ private:
     void Delete(const std::vector<CMidiTrack*>& from);
     SoundingBars ClearForPaste(CMidiPart& part, const std::vector<CMidiTrack*>& targets, Span range, PasteMode mode);
     PastedSounds DescribeSounds(const CMidiPart& part, const SoundingBars& sounding, const PasteOptions& options) const;
+    static CMidiTrack* CreateTrack(CMidiPart& part, const std::optional<CopiedPlayer>& player);
     std::vector<CMidiTrack*> MapTracks(CMidiPart& part, const PasteOptions& options) const;
     static CMidiInstrument* MapInstrument(const CopiedEvent& copied, CMidiTrack& target, PastedSounds& sounds);
     std::vector<ChannelEntrance> CollectEntrances(const std::vector<CMidiTrack*>& targets, PastedSounds& sounds) const;

@@ -6,6 +6,7 @@
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Playback/MidiOutputManager.h"
 #include "Resources/ResourceTables.h"
+#include "Score/Instruments/InstrumentNames.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 
@@ -13,8 +14,6 @@
 #include <array>
 
 namespace vx {
-
-constexpr TextId DrumInstrumentName = 63037;
 
 CMidiInstrumentList::~CMidiInstrumentList()
 {

@@ -10,6 +10,7 @@
 #include "MIDI/Transcription/MidiWriteBack.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
@@ -186,6 +187,32 @@ TEST_F(WriteBack, NotesOfAClarinetSoundAsTheyDidWhenAPianoGetsThem)
     options.allToOneTrack = true;
     Paste(options);
     EXPECT_EQ(ListShortScore(Manager(), 1), "4:58 4:60 2:62");
+}
+
+/// The new staff would have the first instrument of the score, and the clef and key of the one above.
+TEST_F(WriteBack, NotesPastedIntoANewTrackBringTheirPlayer)
+{
+    Compose({"4:60 4:62 2:64", "1:50"});
+    CStaff& clarinet = *Manager().GetStaff(0);
+    const int32_t instrument = clarinet.GetInstrumentTable().FindByPrintedName("Clarinet in B");
+    ASSERT_GT(instrument, 0);
+    clarinet.SetInstrumentIndex(instrument);
+    ASSERT_EQ(clarinet.GetVoiceInstrument(0).GetTranspose(), -2);
+    Measure(1, 0).SetStartClefWithUndo(edit, CClefChunk::Bass);
+    Measure(1, 0).SetKeySignatureWithUndo(edit, 1, false);
+    midi.FlushChanges();
+    Select(0, 4 * Quarter - 1, 1);
+    clipboard.CopyTrack(Track(1));
+    MidiClipboard::PasteOptions options;
+    options.createTracks = true;
+    CheckStep([&] { Paste(options); });
+    CStaff& added = *Manager().GetStaff(2);
+    EXPECT_EQ(ListShortScore(Manager(), 2), "4:60 4:62 2:64");
+    EXPECT_EQ(Notes(3), Notes(1));
+    EXPECT_EQ(added.GetName(), clarinet.GetName());
+    EXPECT_EQ(added.GetVoiceProgram(0), clarinet.GetVoiceProgram(0));
+    EXPECT_EQ(Measure(2, 0).GetStartClef()->GetKind(), CClefChunk::Treble);
+    EXPECT_EQ(Measure(2, 0).GetKeySignature()->GetKeyValue(), 3);
 }
 
 TEST_F(WriteBack, AMovedNoteStandsOnNoOtherOneInANarrowBar)

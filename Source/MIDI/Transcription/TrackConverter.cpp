@@ -35,8 +35,6 @@ namespace vx {
 
 namespace {
 
-constexpr TextId DrumInstrumentName = 63037;
-
 // Average keys of a measure
 constexpr int LowestOfViolins = 55; // whoever goes no lower needs no bass clef
 constexpr double LowestOfFirstTreble = 60;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Framework/Core/String.h"
+#include "Resources/ResourceTables.h"
 
 namespace vx {
 
@@ -16,6 +17,8 @@ enum InstrumentNameSet : int
     GeneralMidiDrumNames = 8,
     OwnDrumNames = 12
 };
+
+constexpr TextId DrumInstrumentName = 63037; ///< of whoever plays all drums
 
 /// Returns the name of a program or drum sound, 0 to 127. One without a name is " - 41 - ", counted from 1; in the
 /// user's own sets it is empty.
