@@ -84,6 +84,20 @@ TEST_F(BarSpacerTest, ASignOverARestKeepsItsBeatWhenTheRestMoves)
         EXPECT_EQ(names[i]->GetTime(), i * Quarter);
 }
 
+/// The second one is wider, and has to move farther to keep off the barline.
+TEST_F(BarSpacerTest, TheLastDynamicOfABarStaysTheLast)
+{
+    AddNotes(0, 0, std::vector<int32_t>(8, duration::Eighth));
+    Bar(0).ResizeWithUndo(building, 14 * StaffSpace);
+    SpaceNaturally(building, Bar(0));
+    const int32_t last = Positions(0).back(), head = Measure(0, 0).GetNominalClearance();
+    const auto& soft = InsertDynamic(building, Measure(0, 0), CDynaSymbolChunk::P, last - head / 8);
+    const auto& loud = InsertDynamic(building, Measure(0, 0), CDynaSymbolChunk::Fff, last + head / 8);
+    SpaceNaturally(building, Bar(0), true);
+    EXPECT_LT(loud.GetPosition(), last) << "off the barline";
+    EXPECT_LT(Measure(0, 0).GetIndexOf(soft), Measure(0, 0).GetIndexOf(loud));
+}
+
 TEST_F(BarSpacerTest, ANarrowBarTakesTheRoomForItsNotesFromThatBesideItsBarlines)
 {
     using namespace duration;

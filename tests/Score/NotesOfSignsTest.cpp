@@ -39,6 +39,29 @@ TEST_F(NotesOfSignsTest, StayTheSameWhenTheHeadsGetAnotherSize)
     CheckEach({{"smaller", resize(60), check}, {"larger", resize(130), check}});
 }
 
+/// Smaller heads lose the second one first, which then comes nearer.
+TEST_F(NotesOfSignsTest, OfTwoSignsAtOneNoteTheLastOneStaysTheLast)
+{
+    WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65");
+    score.RelayoutParts();
+    CMeasure& measure = Measure(0, 0);
+    const CVerticalEventChunk& note = *measure.CollectVerticalEvents()[1];
+    int32_t last = note.GetPosition(); // at which a sign still is at the note
+    while (measure.FindEventOfSign(last + 1) == &note)
+        ++last;
+    constexpr int32_t Apart = 30;
+    for (int32_t distance = Apart; note.GetPosition() + distance + Apart <= last; distance += Apart) {
+        const EditLevel step(edit, undo::Properties);
+        const auto& first = InsertDynamic(edit, measure, CDynaSymbolChunk::F, note.GetPosition() + distance);
+        const auto& second = InsertDynamic(edit, measure, CDynaSymbolChunk::P, note.GetPosition() + distance + Apart);
+        const NotesOfSigns notes(score);
+        measure.ScaleWithUndo(edit, 60);
+        notes.Keep(edit, score);
+        EXPECT_LT(measure.GetIndexOf(first), measure.GetIndexOf(second)) << distance;
+        edit.CancelOperation();
+    }
+}
+
 /// Of two dynamics at one note the last one tells how loud it is.
 TEST_F(NotesOfSignsTest, ComeToTheSamePlaceInTheirOrder)
 {
@@ -54,6 +77,9 @@ TEST_F(NotesOfSignsTest, ComeToTheSamePlaceInTheirOrder)
         ASSERT_EQ(moves.size(), 2u);
         MoveInOrder(edit, moves);
         EXPECT_LT(measure.GetIndexOf(*moves[0].chunk), measure.GetIndexOf(*moves[1].chunk)) << to;
+        moves[0].chunk->SetPosition(to - 5);
+        MoveInOrder(edit, {{moves[0].chunk, to - 5, to}, {moves[1].chunk, to, to}});
+        EXPECT_LT(measure.GetIndexOf(*moves[0].chunk), measure.GetIndexOf(*moves[1].chunk)) << "already there";
     }
 }
 

@@ -645,7 +645,8 @@ int32_t FindPlaceOverRest(const CMeasure& measure, int32_t position)
     return std::max(wanted, position);
 }
 
-/// A mark near the end of the bar moves out of the barline, as far as it still counts from the same note.
+/// A mark near the end of the bar moves out of the barline, as far as it still counts from the same note. It passes no
+/// other one: the last dynamic of a bar tells how loud the next one is.
 void KeepMarksOffBarline(CEditTransaction& transaction, const CMeasure& measure)
 {
     std::vector<std::pair<CMeasureChunk*, int32_t>> marks; // with their widths in staff spaces
@@ -658,16 +659,18 @@ void KeepMarksOffBarline(CEditTransaction& transaction, const CMeasure& measure)
     }
     const int32_t end = measure.GetContentLeft() + measure.GetContentWidth();
     const int32_t step = std::max(measure.GetNominalClearance() / 4, 1);
+    int32_t least = 0;
     for (const auto& [mark, spaces] : marks) {
         const int32_t position = mark->GetPosition();
         const int32_t width = (spaces + 1) * measure.GetParam(CMeasure::LineSpacing); // with a gap
-        int32_t wanted = std::max(measure.PositionOfX(end - width), 0);
+        int32_t wanted = std::max(measure.PositionOfX(end - width), least);
         while (wanted < position && measure.FindEventOfSign(wanted) != measure.FindEventOfSign(position))
             wanted += step;
         if (wanted < position)
             mark->SetPositionWithUndo(transaction, wanted);
         else if (StandsOverRest(measure, position))
             mark->SetPositionWithUndo(transaction, FindPlaceOverRest(measure, position));
+        least = std::max(mark->GetPosition(), least);
     }
 }
 

@@ -13,9 +13,12 @@ void MoveInOrder(CEditTransaction& transaction, const std::vector<ElementMove>& 
         auto first = std::prev(end);
         while (first != moves.begin() && std::prev(first)->to == first->to)
             --first;
+        bool isPassed = false; // by an earlier one that comes to where it has been all the time
         for (auto move = first; move != end; ++move) {
-            if (move->to > move->from)
+            if (move->to > move->from || (isPassed && move->to == move->from)) {
                 move->chunk->SetPositionWithUndo(transaction, move->to);
+                isPassed = true;
+            }
         }
         end = first;
     }

@@ -107,8 +107,16 @@ void NotesOfSigns::Keep(CEditTransaction& transaction, const CMeasure& measure) 
         const auto wanted = signs.find(sign->GetId());
         const int32_t position =
             wanted == signs.end() ? sign->GetPosition() : FindPosition(measure, *sign, wanted->second);
-        if (position != sign->GetPosition())
-            moves.push_back({sign.get(), sign->GetPosition(), position});
+        moves.push_back({sign.get(), sign->GetPosition(), position});
+    }
+    const auto countAlike = [&](const ElementMove& move, const ElementMove& other) {
+        const auto notes = signs.find(move.chunk->GetId()), ofOther = signs.find(other.chunk->GetId());
+        return notes != signs.end() && ofOther != signs.end() && notes->second.own == ofOther->second.own &&
+               notes->second.next == ofOther->second.next;
+    };
+    for (size_t i = moves.size(); i-- > 1;) { // Only one of two may have had to move.
+        if (moves[i - 1].to > moves[i].to && countAlike(moves[i - 1], moves[i]))
+            moves[i - 1].to = moves[i].to;
     }
     MoveInOrder(transaction, moves);
 }
