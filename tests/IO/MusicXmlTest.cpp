@@ -1899,6 +1899,17 @@ TEST_F(MusicXml, ATrillThatAFileAlsoWritesOutInHiddenNotesSoundsOnce)
     EXPECT_EQ(line.GetEndMarker()->GetMeasure()->GetIndex(), 0) << "where the file ends it";
 }
 
+TEST_F(MusicXml, HiddenCueNotesAreSilent)
+{
+    const auto hidden = [](const char* pitch, const Text& more) {
+        return Note(pitch, 2, "half", more, 2).insert(5, " print-object='no'");
+    };
+    const Text cue = Tag("cue"), back = Tag("backup", Tag("duration", 4));
+    ASSERT_TRUE(Import(
+        Score({{Start(1, Time("4", 4)) + Note("C5", 4, "whole") + back + hidden("A5", cue) + hidden("G4", "")}})));
+    EXPECT_EQ(ListSounds(), "0+480:72 240+240:67");
+}
+
 TEST_F(MusicXml, HairpinsAndSlursWhoseEndAFileLeavesOutLastAsLongAsTheirBar)
 {
     const Text wedge = Direction(Tag("wedge type='crescendo' number='7'")), f = Direction(Tag("dynamics", Tag("f")));

@@ -370,9 +370,11 @@ Chord ReadNote(const CVXXmlElement& note, const VerseLines& verses)
         else if (name == "lyric")
             ReadLyric(child, *line++, chord);
     }
-    if (rest == nullptr)
+    // What is neither seen nor heard only fills its time.
+    const bool isSilent = chord.hidden && note.FindChild("cue") != nullptr;
+    if (rest == nullptr && !isSilent)
         chord.heads.push_back(head);
-    else
+    else if (rest != nullptr)
         chord.mayFillBar = rest->GetAttribute("measure") == "yes" || chord.durationCode == 0 ||
                            (chord.durationCode == duration::Whole && chord.dots == 0);
     return chord;
