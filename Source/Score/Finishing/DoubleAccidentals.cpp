@@ -39,6 +39,17 @@ bool IsLoweredOrRaisedBefore(const CSystem& place, int step, uint8_t accidental)
 
 } // namespace
 
+bool LeadsToRaisedStep(const CNoteChunk& note)
+{
+    std::vector<CNoteChunk*> notes = NotesOf(*note.GetMeasure());
+    if (const CMeasure* next = note.GetMeasure()->GetNextSystemMeasure())
+        if (const std::vector<CNoteChunk*> later = NotesOf(*next); !later.empty())
+            notes.push_back(later.front());
+    return std::any_of(notes.begin(), notes.end(), [&](const CNoteChunk* other) {
+        return other->ComputeDiatonicStep() == note.ComputeDiatonicStep() + 1 && other->ComputeAlteration() == 1;
+    });
+}
+
 void DoubtDoubleAccidentals(CEditTransaction& transaction, const CSystemManager& manager)
 {
     for (const auto& bar : manager.GetSystems())
@@ -52,7 +63,8 @@ void DoubtDoubleAccidentals(CEditTransaction& transaction, const CSystemManager&
                     continue;
                 const int step = note->ComputeDiatonicStep() % StepsInOctave;
                 const bool isInKey = isFlat ? inKey[step] < 0 : inKey[step] > 0;
-                if (isInKey || IsLoweredOrRaisedBefore(*bar, step, isFlat ? CNoteChunk::Flat : CNoteChunk::Sharp))
+                if (isInKey || (!isFlat && LeadsToRaisedStep(*note)) ||
+                    IsLoweredOrRaisedBefore(*bar, step, isFlat ? CNoteChunk::Flat : CNoteChunk::Sharp))
                     continue;
                 if (isFlat)
                     note->SetAccidentalWithUndo(transaction, CNoteChunk::Flat);

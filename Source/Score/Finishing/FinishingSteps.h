@@ -10,6 +10,7 @@ namespace vx {
 class CDurationChunk;
 class CEditTransaction;
 class CMeasure;
+class CNoteChunk;
 class CRestChunk;
 class CScore;
 class CStaff;
@@ -128,8 +129,11 @@ void DoubtSilentMeasures(const CSystemManager& manager);
 /// Hands that share a voice tell each other's time: where one is marked, the rhythm of the other is no more certain.
 void DoubtHandsThatShareVoices(const CSystemManager& manager);
 
-/// A note is lowered or raised twice only where the key or the bars before do so once. Elsewhere a bracket, a rest or a
-/// second look was taken for the other half of the sign.
+/// Whether a sharp is in force on the step above, in the same measure or on the next note: a note that is raised twice
+/// leads to that.
+bool LeadsToRaisedStep(const CNoteChunk& note);
+/// A note is lowered or raised twice only where the key or the bars before do so once, or where it leads to a raised
+/// step. Elsewhere a bracket, a rest or a second look was taken for the other half of the sign.
 void DoubtDoubleAccidentals(CEditTransaction& transaction, const CSystemManager& manager);
 
 // The hands of a piano in the table of instruments

@@ -604,7 +604,8 @@ private:
     }
 
     /// The small 2 or 3 of a finger beside a head looks like a double sharp, which stands only where a sharp is in
-    /// force: by the key, before it in the measure, or on another note of its chord.
+    /// force: by the key, before it in the measure, on another note of its chord, or on the next step, to which it
+    /// leads.
     void DropUnlikelyDoubleSharps()
     {
         for (const auto& staff : manager.GetStaves())
@@ -614,7 +615,7 @@ private:
                         if (auto* note = dynamic_cast<CNoteChunk*>(each);
                             note != nullptr && note->GetAccidental() == CNoteChunk::DoubleSharp &&
                             event->GetAlterationAt(note->GetPosition(), note) <= 0 &&
-                            !HasRaisedNoteBeside(*event, *note))
+                            !HasRaisedNoteBeside(*event, *note) && !LeadsToRaisedStep(*note))
                             note->SetAccidentalWithUndo(transaction, CNoteChunk::NoAccidental);
     }
 

@@ -994,6 +994,15 @@ TEST_F(RecognizedMusic, FretsWithoutSuchNotesGetTheirRhythmFromTheirDistances)
     EXPECT_EQ(bass.GetMeasure(0)->GetLineCount(), 4);
 }
 
+TEST_F(RecognizedMusic, ANoteIsRaisedTwiceWhereItLeadsToARaisedStep)
+{
+    const CRecogItem page{TEST_DATA "/recognition/double-sharps-of-leading-notes.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "8:75 8:74 8:75 8:76 8:78 8:76 8:75 8:74 | 2:75 4:70 4:69 | 1:70");
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
+        EXPECT_FALSE(measure->IsDoubtful());
+}
+
 TEST_F(RecognizedMusic, NumbersOfFingersAreNoDoubleSharps)
 {
     const CRecogItem page{TEST_DATA "/recognition/fingers-beside-heads.tif"};
