@@ -3,6 +3,7 @@
 
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/DotDetection.h"
 #include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemConflicts.h"
 #include "Recognition/notes/StemLocalisation.h"
@@ -452,6 +453,13 @@ void MergeOverlappingRecords(StaffLocData& staff)
         }
 }
 
+/// Of a second, the head on a line has its dot in the space above, and not beside the other one.
+bool IsDotOfNextStep(const CLocNote& note, const CLocNote& dotted)
+{
+    return dotted.position % 2 == 0 && note.position == dotted.position - 1 && note.dots > 0 &&
+           RectsOverlap(note.dotsRect, dotted.dotsRect) && dotted.dotsRect.Center().y > dotted.headRect.Center().y;
+}
+
 /// Whether what looks like the dot of a note is a part of a later one: the rim of its hollow head, or its own dot,
 /// where the two stand close together.
 bool IsDotOfLaterNote(const CLocStem& later, const CLocNote& note, const CLocStem& stem, const CLocNote& dotted)
@@ -464,6 +472,17 @@ bool IsDotOfLaterNote(const CLocStem& later, const CLocNote& note, const CLocSte
             RectsOverlap(note.dotsRect, dotted.dotsRect));
 }
 
+void LookForDotAbove(CLocNote& note, const StaffLocData& staff)
+{
+    const int s = staff.context.Space();
+    const CRect& head = note.headRect;
+    const XYWHRect dot = FindDotInWindow(staff.owner, staff.context,
+                                         {head.right, head.Center().y - s, note.dotsRect.right + s / 4 - head.right, s},
+                                         nullptr, 0, true);
+    note.dots = dot.IsEmpty() ? 0 : 1;
+    note.dotsRect = RectFromXYWH(dot);
+}
+
 /// The bar of a sharp, between its strokes, looks like the dot of the note before it, too.
 void DropDotsOnLaterNotes(StaffLocData& staff)
 {
@@ -471,9 +490,11 @@ void DropDotsOnLaterNotes(StaffLocData& staff)
         for (const CLocNote& note : owner.notes)
             for (CLocStem& stem : staff.stems)
                 for (CLocNote& dotted : stem.notes)
-                    if (dotted.dots == 1 &&
-                        ((note.HasAccidental() && note.accRect.Contains(dotted.dotsRect.Center())) ||
-                         (&owner != &stem && IsDotOfLaterNote(owner, note, stem, dotted))))
+                    if (dotted.dots == 1 && &owner != &stem && IsDotOfNextStep(note, dotted))
+                        LookForDotAbove(dotted, staff);
+                    else if (dotted.dots == 1 &&
+                             ((note.HasAccidental() && note.accRect.Contains(dotted.dotsRect.Center())) ||
+                              (&owner != &stem && IsDotOfLaterNote(owner, note, stem, dotted))))
                         dotted.dots = 0, dotted.dotsRect = {};
 }
 

@@ -77,6 +77,7 @@ std::optional<CRect> FindTouchingDots(const StaffLocData& staff, const CRect& ba
     return found;
 }
 
+/// A dot stands behind its head. Where two voices meet in a second, it may be right above the head of the other one.
 void GiveDotToNearestHead(CLocStem& stem, const CRect& dot, const StaffLocData& staff)
 {
     if (staff.owner.arpeggios.Touch(dot)) // a wave of the next chord's
@@ -89,7 +90,8 @@ void GiveDotToNearestHead(CLocStem& stem, const CRect& dot, const StaffLocData& 
     for (CLocNote& note : stem.notes) {
         if (note.dots > 0 && RectsOverlap(note.dotsRect, dot))
             return;
-        if (note.dots == 0 && (!nearest || distance(note) < distance(*nearest)))
+        if (note.dots == 0 && note.headRect.right <= dot.Center().x &&
+            (!nearest || distance(note) < distance(*nearest)))
             nearest = &note;
     }
     if (nearest)

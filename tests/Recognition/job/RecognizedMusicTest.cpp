@@ -349,7 +349,9 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "4:66 4:69 4:74 4:73 | 8:71 8:69 8:67 8:66 4:64 4:62 | 4:45 4:43 4:42 4:40 | 2:38 2:r | 4:54 4:57 4:55 4:59 | "
          "4.:57 8:55 4:54 4:52"},
         {"Blurred strokes across stems are no heads", "blurred-tremolos",
-         "2:43 2:48 | 4:43 4:52 4:48 4:59 | 4:40 4:36 4:64 4:60 | 2:43+48 2:48"}};
+         "2:43 2:48 | 4:43 4:52 4:48 4:59 | 4:40 4:36 4:64 4:60 | 2:43+48 2:48"},
+        {"Where two voices meet in a second, each dot belongs to one of them", "dots-of-seconds",
+         "4:64 8:62 4.:53 & 4.:53 4:52 8:50 | 4:53 8:55 4.:53 & 4.:52 4.:52 | 4.:53 4:57 8:55 & 4:52 8:50 4.:55"}};
     for (const auto& [rule, page, music] : cases) {
         const RecognizedScore result({{{"", {CRecogItem{std::string(TEST_DATA "/recognition/") + page + ".tif"}}}}});
         EXPECT_EQ(ListShortScore(result.Part(), 0), music) << rule;
