@@ -335,7 +335,7 @@ private:
     {
         const int middle = slot.rect.Center().y, least = std::max(2, int(ReachOfWholeNote * space));
         const auto reachesPastStem = [&](int y) {
-            const Run run = image.RowRunAt(stem.stemRect.Center().x, y);
+            const Run run = image.RowRunAt(slot.rightOfStem ? stem.stemRect.left - 1 : stem.stemRect.right, y);
             return run.black && run.Length() < WidestWholeNote * space &&
                    (slot.rightOfStem ? stem.stemRect.left - run.start : run.end - stem.stemRect.right) >= least;
         };

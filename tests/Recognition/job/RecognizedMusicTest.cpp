@@ -507,6 +507,9 @@ TEST_F(RecognizedMusic, AWholeNoteRightUnderHalfNotesIsNoneOfTheirChord)
     EXPECT_EQ(ListShortScore(result.Part(), 0),
               "2:67 2:69 & 1:64 | 2:71 2:72 & 1:67 | 2:69 2:67 & 1:65 | 2:72 2:71 & 1:69 | 2:65 2:67 & 1:62 | "
               "2:74 2:72 & 1:71");
+    const CRecogItem chords{TEST_DATA "/recognition/whole-notes-under-half-chords.tif"};
+    EXPECT_EQ(ListShortScore(RecognizedScore({{{"", {chords}}}}).Part(), 0),
+              "2:58+61 2:60 & 1:53 | 2:58+61 2:58 & 1:53 | 2:53+56 2:55+58 & 1:50 | 2:45+48 2:43 & 1:41");
 }
 
 TEST_F(RecognizedMusic, HeavyStrokesOfATremoloAreNoHeads)
