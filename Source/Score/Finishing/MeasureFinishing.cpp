@@ -108,12 +108,18 @@ bool JoinTwoBeams(const CVerticalEventChunk& left, const CVerticalEventChunk& ri
            std::all_of(first.begin(), first.end(), [](const CDurationChunk* chunk) { return chunk->IsBeamStart(); });
 }
 
-/// A lower voice that has no room below the upper one may also stand before it, back to back, so that no stem is
-/// between their heads. Those of notes that follow each other are farther apart.
+/// A lower voice that has no room below the upper one may also stand before it, back to back, or behind a whole note of
+/// it, so that no stem is between their heads. Those of notes that follow each other are farther apart.
 bool StandsBackToBack(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
 {
     constexpr double WidestGap = 0.25; // of a head
-    return HasOnlyStems(left, true) && HasOnlyStems(right, false) && Meet(right, left) && !JoinTwoBeams(left, right) &&
+    const std::vector<CDurationChunk*> first = left.CollectVoices();
+    const bool isBehindWhole = HasOnlyStems(right, true) && Meet(left, right) &&
+                               std::all_of(first.begin(), first.end(), [](const CDurationChunk* chunk) {
+                                   return chunk->HoldsNotes() && chunk->GetDurationCode() == duration::Whole;
+                               });
+    return (isBehindWhole || (HasOnlyStems(left, true) && HasOnlyStems(right, false) && Meet(right, left))) &&
+           !JoinTwoBeams(left, right) &&
            right.GetRecogRect().rect.left - left.GetRecogRect().rect.right <=
                WidestGap * MeanHeadWidth({&left, &right});
 }
