@@ -1262,6 +1262,66 @@ TEST_F(MusicXml, TheTitleOfALaterPieceStandsInTheMiddleAboveItsMusic)
     }
 }
 
+TEST_F(MusicXml, TheHeadsOfSmallPagesStayWhereTheyAre)
+{
+    constexpr int Width = 105 * 10, Height = 148 * 10; // tenths of a millimetre
+    const auto words = [](const char* text, int points, int x, int y) {
+        return Tag("direction placement='above'",
+                   Tag("direction-type", Tag("words font-size='" + std::to_string(points) + "' relative-x='" +
+                                                 std::to_string(x) + "' default-y='" + std::to_string(y) + "'",
+                                             text)));
+    };
+    const Text end = Tag("barline", Tag("bar-style", "light-heavy"));
+    const Text headings = words("Words by Anna Weber", 8, -100, 70) + words("Whiskey in the Jar", 15, 200, 110) +
+                          words("Peter Bloom", 10, 540, 70);
+    Text bar;
+    for (int note = 0; note < 8; ++note)
+        bar += Note("C5", 1, "eighth");
+    Text file = Score({{Start(2, Time("4", 4)) + bar, bar, bar + end, headings + bar, bar, bar + end}});
+    file.insert(file.find("<part-list"),
+                Tag("movement-title", "The Wild Rover") +
+                    Tag("identification", Tag("creator type='lyricist'", "Words by John Miller") +
+                                              Tag("creator type='composer'", "An Irishman")) +
+                    Tag("defaults", Tag("scaling", Tag("millimeters", 4) + Tag("tenths", 40)) +
+                                        Tag("page-layout", Tag("page-height", Height) + Tag("page-width", Width))));
+    std::map<std::string, CRect> boxes;
+    for (const char* when : {"read", "read again"}) {
+        ASSERT_TRUE(Import(file));
+        CPart& part = Manager().GetPart();
+        const auto& styles = part.GetScore()->textStyles;
+        EXPECT_GT(styles.GetStyle(CETextStyleMgr::TitleStyle).font.height,
+                  CETextStyleMgr().GetStyle(CETextStyleMgr::TitleStyle).font.height);
+        for (const SystemLine* line : part.CollectLines()) {
+            for (const auto& [text, box] : FindPlacedTexts(FindStaffOfHead(*line), IsAnyText)) {
+                const auto [known, isNew] = boxes.emplace(text->GetTextData().OnOneLine().ToStdString(), box);
+                constexpr int32_t Near = 2 * UnitsPerMillimetre;
+                EXPECT_LT(std::abs(known->second.left - box.left), Near) << known->first << ' ' << when;
+                EXPECT_LT(std::abs(known->second.top - box.top), Near) << known->first << ' ' << when;
+            }
+        }
+        EXPECT_EQ(boxes.size(), 4U) << when;
+        EXPECT_LE(boxes["Whiskey in the Jar"].bottom, boxes["Peter Bloom"].top) << when;
+        EXPECT_LT(boxes["Words by Anna Weber"].right, boxes["Peter Bloom"].left) << when;
+        file = Export();
+    }
+}
+
+TEST_F(MusicXml, AnAuthorWhomTheUserHasTypedOverTheFirstNotesIsWrittenOnce)
+{
+    Text file = Score({{Start(1) + Note("C4", 4, "whole")}});
+    file.insert(file.find("<part-list"),
+                Tag("movement-title", "Rover") + Tag("identification", Tag("creator type='composer'", "An Irishman")));
+    ASSERT_TRUE(Import(file));
+    CEditTransaction& transaction = document->GetTransaction();
+    CMeasure& measure = *Manager().GetSystem(0)->GetMeasure(0);
+    CTextChunk& author = *CTextChunk::Insert(transaction, measure, measure.PositionOfX(0));
+    author.SetTextDataWithUndo(transaction, {"Words by John Miller", CETextStyleMgr::DefaultStyle});
+    author.SetPitchWithUndo(transaction, HeightAt(14));
+    const Text written = Export();
+    EXPECT_EQ(written.find("<words relative-x"), Text::npos);
+    EXPECT_NE(written.find("<creator type=\"lyricist\">Words by John Miller<"), Text::npos);
+}
+
 TEST_F(MusicXml, ASongThatBeginsAPageOfASheetKeepsItsTitle)
 {
     const Text end = Tag("barline", Tag("bar-style", "light-heavy"));
@@ -1678,7 +1738,9 @@ TEST_F(MusicXml, ABarThatARepeatDividesCountsOnce)
 
 TEST_F(MusicXml, TheFirstWholeBarIsNumberOneWhenTheUpbeatGoes)
 {
-    const Text bar = Note("C5", 4, "whole");
+    Text bar;
+    for (int note = 0; note < 8; ++note)
+        bar += Note("C5", 1, "eighth");
     ASSERT_TRUE(Import("<score-partwise><part-list><score-part id='P1'><part-name/></score-part></part-list>"
                        "<part id='P1'><measure number='0' implicit='yes'>" +
                        Start(1, Time("4", 4)) + Note("G4", 1, "quarter") + "</measure><measure number='1'>" + bar +

@@ -40,6 +40,9 @@ bool IsTempo(const PlacedText& placed, const ScorePage& page)
     return beginsMusic ? !NamesPeopleOrWork(text) : IsTextForAll(text, false);
 }
 
+/// Some stand right over the first notes.
+bool NamesMaker(const TextData& text) { return NamesPeopleOrWork(text) && !NamesPlayer(text); }
+
 } // namespace
 
 /// Music that was read from a page has its title and the like as texts of its bars. Others would print them at the
@@ -48,13 +51,13 @@ bool IsTempo(const PlacedText& placed, const ScorePage& page)
 void MusicXMLExporter::CollectPageTexts(const CPart& part)
 {
     const bool hasHeadings = part.FirstPage()->GetHeaderHeight() != 0;
-    const TitlesOfLaterPieces titles(part);
+    titlesOfLaterPieces = TitlesOfLaterPieces(part);
     for (const auto& page : part.GetPages()) {
         if (hasHeadings && !page->IsFirstPage())
             break;
         for (const PlacedText& placed : FindHead(*page)) {
-            if (hasHeadings ? StandsBesideHeadings(placed, *page)
-                            : !IsTempo(placed, *page) && !titles.Have(placed.text->GetId()))
+            if (hasHeadings ? StandsBesideHeadings(placed, *page) || NamesMaker(placed.text->GetTextData())
+                            : !IsTempo(placed, *page) && !titlesOfLaterPieces.Have(placed.text->GetId()))
                 pageTexts.push_back({page.get(), false, placed});
         }
         for (const PlacedText& placed : FindFoot(*page))

@@ -662,7 +662,7 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
     const bool ends = IsEnd(sign);
     // The middle of the page, where a title stands, may be beyond the first bar of its piece.
     if (sign.tag == tags::Text && BeginsMovement(measure.GetSystem()) &&
-        BelongsToPage(static_cast<const CTextChunk&>(sign)))
+        (titlesOfLaterPieces.Have(sign.GetId()) || BelongsToPage(static_cast<const CTextChunk&>(sign))))
         return FindPlaceOfTime(0);
     const bool rests = eventTimes.empty() || measure.GetWholeMeasureRest() != nullptr;
     if (!sign.CountsWithNotes() || (rests && !ends && sign.tag != tags::Clef))

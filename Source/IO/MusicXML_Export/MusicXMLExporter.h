@@ -280,6 +280,7 @@ private:
     int32_t divisions = 10;                                 ///< Of a quarter note.
     std::map<const CSystem*, const SystemLine*> lineStarts; ///< The bars that open a line.
     std::vector<PageText> pageTexts;                        ///< From above.
+    TitlesOfLaterPieces titlesOfLaterPieces;
     std::vector<SourceHeading> sourceHeadings;
     /// By bar, time and quarters a minute. Many scores repeat a mark for each player, and hide all but one.
     std::set<std::tuple<const CSystem*, int32_t, int32_t>> writtenTempos;

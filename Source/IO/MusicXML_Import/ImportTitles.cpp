@@ -9,6 +9,7 @@
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/ETextStyleMgr.h"
 #include "Score/Layout/Movements.h"
+#include "Score/Layout/StaffSizes.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -20,7 +21,7 @@
 #include <QString>
 
 #include <algorithm>
-#include <tuple>
+#include <cmath>
 
 namespace vx {
 
@@ -597,32 +598,36 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
 bool MusicXMLImporter::StandsOverLaterPiece(const Direction& direction) const
 {
     constexpr int64_t LeastHeight = 80; // tenths, as CTextChunk::StandsInHeader asks
+    constexpr int64_t LeastOfName = 45; // Those of small letters stand lower.
     const CVXXmlElement* type = direction.element.FindChild("direction-type");
     const CVXXmlElement* words = type == nullptr ? nullptr : type->FindChild("words");
     const CBarlineChunk& barline = *measure.bar->GetStartBarline();
+    const bool isName = words != nullptr && NamesPeopleOrWork(TextData(CString(std::string(words->text)), 0));
     return words != nullptr && direction.time == 0 && direction.tempo == 0 && !measure.bar->IsFirstInPart() &&
            direction.jump == CJumpChunk::None &&
            (barline.GetKind() > CBarlineChunk::Double || !barline.GetJumps().empty()) &&
-           ReadNumber(words->GetAttribute("default-y")).value_or(0) >= LeastHeight;
+           ReadNumber(words->GetAttribute("default-y")).value_or(0) >= (isName ? LeastOfName : LeastHeight);
 }
 
 void MusicXMLImporter::ReadHeadingOfPiece(const Direction& direction, const std::string& words)
 {
-    constexpr int SmallestTitle = 18; // points
-    constexpr double FirstNote = 180; // tenths from the edge of the page, as it is usual
+    constexpr int SmallestTitle = 18;     // points, on usual paper
+    constexpr double RoomOfClef = 108;    // tenths from the margin to the first note, as it is usual
+    constexpr double NearlyAsLarge = 1.5; // 96ths of an inch, by which a reader may round small letters
+    const PageFormat page = part->pageSetup.GetPageFormat(0);
+    const double size = FindSizeForPaper(page);
+    const double firstNote = RoomOfClef + widthOfPages * page.leftMargin / page.width;
     const CVXXmlElement& first = *direction.element.FindChild("direction-type")->FindChild("words");
     const auto x = ReadNumber(first.GetAttribute("relative-x"));
-    const bool isTitle = ReadNumber(first.GetAttribute("font-size")).value_or(0) >= SmallestTitle;
+    const bool isTitle = ReadDecimal(first.GetAttribute("font-size")) >= std::floor(SmallestTitle * size);
     CTextChunk& text = ReadText(direction.element, words, direction.place);
     const FontDescription& font = score.textStyles.GetStyle(text.GetTextData().styleIndex).font;
     const FontDescription& ofComposer = score.textStyles.GetStyle(CETextStyleMgr::ComposerStyle).font;
-    const bool looksLikeComposer = std::tuple(font.height, font.italic, font.weight) ==
-                                   std::tuple(ofComposer.height, ofComposer.italic, ofComposer.weight);
+    const bool looksLikeComposer = std::abs(font.height - ofComposer.height * size) < NearlyAsLarge &&
+                                   font.italic == ofComposer.italic && font.weight == ofComposer.weight;
     headingsOfPieces[measure.bar].push_back(
-        {&text, isTitle, x && widthOfPages > 0 ? std::optional((FirstNote + double(*x)) / widthOfPages) : std::nullopt,
-         isTitle             ? CETextStyleMgr::TitleStyle
-         : looksLikeComposer ? CETextStyleMgr::ComposerStyle
-                             : text.GetTextData().styleIndex});
+        {&text, isTitle, x && widthOfPages > 0 ? std::optional((firstNote + double(*x)) / widthOfPages) : std::nullopt,
+         looksLikeComposer ? CETextStyleMgr::ComposerStyle : text.GetTextData().styleIndex});
 }
 
 /// Without a title the words are those of the music.
@@ -634,11 +639,19 @@ void MusicXMLImporter::ChooseHeadingsOfPieces()
         headings.erase(std::remove_if(headings.begin(), headings.end(),
                                       [&](const auto& heading) { return heading.text->GetMeasure() != firstStaff; }),
                        headings.end());
-        const auto title =
-            std::find_if(headings.begin(), headings.end(), [](const auto& text) { return text.isTitle; });
-        if (title == headings.end()) {
+        const auto sizeOf = [&](const HeadingOfPiece& heading) {
+            return -score.textStyles.GetStyle(heading.text->GetTextData().styleIndex).font.height;
+        };
+        int32_t largest = 0;
+        for (const HeadingOfPiece& heading : headings)
+            largest = std::max(largest, heading.isTitle ? sizeOf(heading) : 0);
+        if (largest == 0) {
             piece = headingsOfPieces.erase(piece);
             continue;
+        }
+        for (HeadingOfPiece& heading : headings) {
+            heading.isTitle &= sizeOf(heading) == largest; // On small paper names may be nearly as large.
+            heading.style = heading.isTitle ? CETextStyleMgr::TitleStyle : heading.style;
         }
         for (const HeadingOfPiece& heading : headings) {
             heading.text->SetPitchWithUndo(*transaction, HeightAt(30));
@@ -658,12 +671,14 @@ void MusicXMLImporter::WritePageTexts()
 {
     const auto subtitles = std::count_if(pageTexts.begin(), pageTexts.end(),
                                          [](const NamedText& text) { return text.place == FirstPageText::UnderTitle; });
-    const int32_t heights[] = {subtitles > 1 ? 12 : 16, 14, 10}; // of the letters, by the place: in 96ths of an inch
+    constexpr int32_t Smallest = 8;                              // of the letters, in 96ths of an inch
+    const int32_t heights[] = {subtitles > 1 ? 12 : 16, 14, 10}; // by the place, on usual paper
+    const double size = FindSizeForPaper(part->pageSetup.GetPageFormat(0));
     std::vector<FirstPageText> texts;
     std::vector<std::vector<TextData>> feet(part->GetPages().size()); // of the pages behind the first
     for (const auto& [text, place, page] : pageTexts) {
         tagETextStyle style = score.textStyles.GetStyle(CETextStyleMgr::DefaultStyle);
-        style.font.height = -heights[place];
+        style.font.height = -std::max(static_cast<int32_t>(std::lround(heights[place] * size)), Smallest);
         const TextData data(CString(text), FindStyle(style));
         if (page == 0)
             texts.push_back({data, place});

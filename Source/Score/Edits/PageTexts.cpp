@@ -351,8 +351,11 @@ static int FindSide(const HeadingOfPiece& heading, const PageFormat& format, int
 {
     if (heading.isTitle || !heading.left)
         return heading.isTitle ? 1 : 2;
-    const double middle = *heading.left * format.width + width / 2.0;
-    return static_cast<int>(std::clamp(middle * 3 / format.width, 0.0, 2.0));
+    const double left = *heading.left * format.width, right = left + width;
+    const double near = format.width / 12.0; // A long name reaches beyond the middle of small paper.
+    if (std::abs(left - format.leftMargin) < near || std::abs(right - format.width + format.rightMargin) < near)
+        return left + right < format.width ? 0 : 2;
+    return static_cast<int>(std::clamp((left + right) * 3 / 2 / format.width, 0.0, 2.0));
 }
 
 void PlaceHeadingsOfPiece(CEditTransaction& transaction, CPart& part, const CSystem& firstBar,

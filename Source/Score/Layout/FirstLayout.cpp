@@ -95,6 +95,7 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
     LayoutDraft::Terms terms{sides};
     terms.barsPerLine = static_cast<size_t>(std::max(barsPerLine, 0));
     terms.isCancelled = isCancelled;
+    FitTextsToPaper(part, PageFormat());
     LayOut(transaction, part, terms, sizeOfStaves, linesOfFile);
 }
 

@@ -23,14 +23,6 @@ constexpr int RoomOfStaff = 11; // with the spaces around it
 constexpr int PercentOfEnsemble = 85;
 constexpr int PercentOfTrio = 93;
 
-/// How large staves and words are on narrow paper, which is held nearer to the eye.
-double FindSizeForPaper(const PageFormat& page)
-{
-    constexpr double UsualWidth = 6.5 * UnitsPerInch; // of the lines; those of A4 and Letter are a little wider
-    constexpr double Smallest = 0.6;
-    return std::clamp(std::sqrt(page.GetContentWidth() / UsualWidth), Smallest, 1.0);
-}
-
 bool HasLyrics(const CSystem& bar)
 {
     const auto& measures = bar.GetMeasures();
@@ -102,6 +94,13 @@ WantedStaves FindStavesForOtherPaper(const CPart& part, const FormerPaper& forme
 }
 
 } // namespace
+
+double FindSizeForPaper(const PageFormat& page)
+{
+    constexpr double UsualWidth = 6.5 * UnitsPerInch; // of the lines; those of A4 and Letter are a little wider
+    constexpr double Smallest = 0.6;
+    return std::clamp(std::sqrt(page.GetContentWidth() / UsualWidth), Smallest, 1.0);
+}
 
 WantedStaves FindWantedStaves(const CPart& part, std::optional<double> sizeInFile, const FormerPaper* former)
 {

@@ -21,6 +21,9 @@ struct tagETextStyle;
 /// print.
 int32_t FindUsualStaffSpace(const CPart& part);
 
+/// How large staves and words are on narrow paper, which is held nearer to the eye: 1 for usual ones.
+double FindSizeForPaper(const PageFormat& page);
+
 constexpr int TablaturePercent = 140; ///< of the other staves' space: a fret number is higher than a head
 
 /// The paper that music leaves for another one.
@@ -51,8 +54,8 @@ void EnlargeLyrics(CPart& part);
 /// staves follow them.
 double FitWordsToLine(CEditTransaction& transaction, CPart& part);
 
-/// On narrow paper LayOutNewMusic makes smaller staves. This gives titles, names and words the size that goes with
-/// them, when the part has had other paper.
+/// On narrow paper staves are smaller. This gives titles, names and words the size that goes with them. Those of new
+/// music are made for a PageFormat() until then.
 void FitTextsToPaper(CPart& part, const PageFormat& former);
 
 /// The sizes of words and rehearsal marks in new music. They follow the staves beside which they stand.
