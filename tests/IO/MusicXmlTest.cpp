@@ -40,6 +40,7 @@
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffSign.h"
+#include "Score/Layout/StaffSizes.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Notes/AllMarks.h"
 #include "Score/Operations/ScoreOperations.h"
@@ -1264,7 +1265,7 @@ TEST_F(MusicXml, TheTitleOfALaterPieceStandsInTheMiddleAboveItsMusic)
 
 TEST_F(MusicXml, TheHeadsOfSmallPagesStayWhereTheyAre)
 {
-    constexpr int Width = 105 * 10, Height = 148 * 10; // tenths of a millimetre
+    constexpr int Width = 105 * 40 / 7, Height = 148 * 40 / 7; // a postcard, in tenths
     const auto words = [](const char* text, int points, int x, int y) {
         return Tag("direction placement='above'",
                    Tag("direction-type", Tag("words font-size='" + std::to_string(points) + "' relative-x='" +
@@ -1272,19 +1273,24 @@ TEST_F(MusicXml, TheHeadsOfSmallPagesStayWhereTheyAre)
                                              text)));
     };
     const Text end = Tag("barline", Tag("bar-style", "light-heavy"));
-    const Text headings = words("Words by Anna Weber", 8, -100, 70) + words("Whiskey in the Jar", 15, 200, 110) +
-                          words("Peter Bloom", 10, 540, 70);
+    const Text headings = words("Words by Anna Weber", 8, -100, 70) + words("Whiskey in the Jar", 15, 50, 110) +
+                          words("Peter Bloom", 10, 245, 70);
     Text bar;
     for (int note = 0; note < 8; ++note)
         bar += Note("C5", 1, "eighth");
-    Text file = Score({{Start(2, Time("4", 4)) + bar, bar, bar + end, headings + bar, bar, bar + end}});
+    Measures measures(12, bar);
+    measures[0] = Start(2, Time("4", 4)) + bar;
+    measures[5] += end;
+    measures[6] = headings + bar;
+    Text file = Score({measures});
     file.insert(file.find("<part-list"),
                 Tag("movement-title", "The Wild Rover") +
                     Tag("identification", Tag("creator type='lyricist'", "Words by John Miller") +
                                               Tag("creator type='composer'", "An Irishman")) +
-                    Tag("defaults", Tag("scaling", Tag("millimeters", 4) + Tag("tenths", 40)) +
+                    Tag("defaults", Tag("scaling", Tag("millimeters", 7) + Tag("tenths", 40)) +
                                         Tag("page-layout", Tag("page-height", Height) + Tag("page-width", Width))));
     std::map<std::string, CRect> boxes;
+    int32_t staffSpace = 0;
     for (const char* when : {"read", "read again"}) {
         ASSERT_TRUE(Import(file));
         CPart& part = Manager().GetPart();
@@ -1294,11 +1300,13 @@ TEST_F(MusicXml, TheHeadsOfSmallPagesStayWhereTheyAre)
         for (const SystemLine* line : part.CollectLines()) {
             for (const auto& [text, box] : FindPlacedTexts(FindStaffOfHead(*line), IsAnyText)) {
                 const auto [known, isNew] = boxes.emplace(text->GetTextData().OnOneLine().ToStdString(), box);
-                constexpr int32_t Near = 2 * UnitsPerMillimetre;
+                constexpr int32_t Near = 3 * UnitsPerMillimetre;
                 EXPECT_LT(std::abs(known->second.left - box.left), Near) << known->first << ' ' << when;
                 EXPECT_LT(std::abs(known->second.top - box.top), Near) << known->first << ' ' << when;
             }
         }
+        const int32_t formerSpace = std::exchange(staffSpace, FindUsualStaffSpace(part));
+        EXPECT_TRUE(formerSpace == 0 || std::abs(staffSpace - formerSpace) < formerSpace / 50) << staffSpace;
         EXPECT_EQ(boxes.size(), 4U) << when;
         EXPECT_LE(boxes["Whiskey in the Jar"].bottom, boxes["Peter Bloom"].top) << when;
         EXPECT_LT(boxes["Words by Anna Weber"].right, boxes["Peter Bloom"].left) << when;

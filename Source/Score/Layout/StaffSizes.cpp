@@ -43,7 +43,7 @@ int32_t FindSpaceInStaff(double millimetres)
     return static_cast<int32_t>(std::lround(millimetres * UnitsPerMillimetre / 4));
 }
 
-/// Returns the space between the lines of a file's staves.
+/// Returns the space between the lines of a file's staves, as it would be on usual paper.
 int32_t FindSpaceOfFile(double sizeOfStaves, size_t staffCount)
 {
     constexpr double MillimetresOfStaff = 7;
@@ -106,7 +106,8 @@ WantedStaves FindWantedStaves(const CPart& part, std::optional<double> sizeInFil
 {
     WantedStaves wanted = {HasLyrics(part)};
     if (sizeInFile)
-        wanted.largestSpace = FindSpaceOfFile(*sizeInFile, part.GetSystemManager().GetStaves().size());
+        wanted.largestSpace = FindSpaceOfFile(*sizeInFile / FindSizeForPaper(part.pageSetup.GetPageFormat(0)),
+                                              part.GetSystemManager().GetStaves().size());
     return former == nullptr ? wanted : FindStavesForOtherPaper(part, *former, wanted);
 }
 
