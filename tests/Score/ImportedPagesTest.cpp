@@ -163,6 +163,26 @@ TEST_F(ImportedPages, ABarThatNeedsMoreThanALineGetsSmallerStaves)
     }
 }
 
+TEST_F(ImportedPages, ACrowdedBarGetsItsFormerStavesBackWhenOtherPaperIsUndone)
+{
+    Text cadenza;
+    for (int i = 0; i < 48; ++i)
+        cadenza += Note(i % 2 == 0 ? "C5" : "E5", 1, "32nd");
+    const Text usual = Note("C5", 16, "half") + Note("D5", 16, "half");
+    Import({Start(8, Time("4", 4)) + usual, cadenza, usual});
+    const std::vector<uint8_t> before = Store();
+    {
+        const EditLevel step(document.GetTransaction(), undo::PageSettings);
+        UsePaper(0.4);
+    }
+    const auto sizeAt = [&](int bar) {
+        return Part().GetSystemManager().GetSystem(bar)->GetMeasure(0)->GetParam(CMeasure::LineSpacing);
+    };
+    ASSERT_LT(sizeAt(1), sizeAt(0));
+    document.GetHistory().Undo();
+    EXPECT_EQ(Store(), before);
+}
+
 TEST_F(ImportedPages, WordsKeepApartAndTheirNotesStandEvenly)
 {
     const char* words[] = {"through", "I", "thoughts", "a", "strength", "o", "breathed", "so"};

@@ -914,6 +914,12 @@ void LayoutRenewal::RunWithNewLines(CEditTransaction& transaction)
         bars.push_back(bar.get());
     DropShortLines(transaction, bars, part.pageSetup.GetPageFormat(0));
     const LayoutValues former(part);
+    // The layout chooses a size for all staves and then shrinks those of crowded bars as an edit, whose undo would
+    // bring back the chosen one.
+    for (const auto& row : former.Of<MeasureParamSetting>().GetRows()) {
+        if (row.which == CMeasure::LineSpacing)
+            transaction.Run<ValueOperation<MeasureParamSetting>>(*row.object, row.which, row.value);
+    }
     const SharedDynamics sharedDynamics(part);
     CScore& score = *part.GetScore();
     const CETextStyleMgr formerStyles = score.textStyles;
