@@ -336,6 +336,13 @@ TEST_F(MusicXml, NotesSoundAsTheyAreWritten)
            Note("C3", 1, "eighth", Tag("staff", 2) + Beam("begin"), 5) +
            Note("E5", 1, "eighth", Tag("staff", 1) + Beam("end") + Tie("start"), 5)}},
          "/ 0+60:48 60+180:76"},
+        {"ties from both hands to a chord",
+         {{Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) +
+           Note("C4", 1, "quarter", Tag("staff", 1) + Tie("start")) + Note("G4", 1, "quarter", Tag("staff", 1)) +
+           Backup(2) + Note("E3", 1, "quarter", Tag("staff", 2) + Tie("start"), 5) +
+           Note("E3", 1, "quarter", Tag("staff", 2) + Tie("stop"), 5) +
+           Note("+C4", 1, "quarter", Tag("staff", 2) + Tie("stop"), 5)}},
+         "0+240:60 120+120:67 / 0+240:52"},
         {"a tie at a note of two voices, of which the shorter one has it",
          {{Start(2) + Note("C5", 1, "eighth", Tie("start")) + Note("D5", 1, "eighth") + Note("E5", 2, "quarter") +
            Backup(4) + Note("C5", 2, "quarter", "", 2) + Note("C5", 2, "quarter", Tie("stop"), 2)}},

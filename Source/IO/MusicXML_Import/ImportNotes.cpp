@@ -135,6 +135,7 @@ void MusicXMLImporter::WriteMeasure()
     FindTieEnds();
     TakeSlursFromRests();
     AssignBeams();
+    PartChordsOfBothHands();
     BringSlursToOneStaff();
     TurnStemsApart(measure.chords);
     HoldSyllables();
@@ -290,33 +291,74 @@ void MusicXMLImporter::BringEndsOfRuns()
     }
 }
 
+/// Returns the staves from which ties lead to a note of the chord.
+std::set<int> MusicXMLImporter::FindStavesOfTies(const Chord& chord, const Head& head) const
+{
+    std::set<int> staves;
+    if (!head.stopsTie)
+        return staves;
+    const auto adjoins = [&](const Head& other, Time end) {
+        return other.startsTie && other.CanBeTiedTo(head) && end == chord.onset;
+    };
+    for (const Chord& other : measure.chords) {
+        if (std::any_of(other.heads.begin(), other.heads.end(),
+                        [&](const Head& from) { return adjoins(from, other.GetEnd()); }))
+            staves.insert(other.staff);
+    }
+    for (const PendingTie& tie : current.pendingTies) {
+        if (adjoins(tie.head, tie.end))
+            staves.insert(tie.staff);
+    }
+    return staves;
+}
+
+bool MusicXMLImporter::MayStandOn(int staff, const Chord& chord) const
+{
+    return chord.ReachesFrom(staff) && !current.entry->staves[staff].staff->IsTablature();
+}
+
 /// Returns the staff of a chord, or that to which its tied notes have gone. The numbers of a tablature never leave it.
 int MusicXMLImporter::FindTiedStaff(const Chord& chord) const
 {
     if (current.entry->staves[chord.staff].staff->IsTablature())
         return chord.staff;
     std::set<int> staves;
-    for (const Head& head : chord.heads) {
-        if (!head.stopsTie)
-            continue;
-        const auto adjoins = [&](const Head& other, Time end) {
-            return other.startsTie && other.CanBeTiedTo(head) && end == chord.onset;
-        };
-        for (const Chord& other : measure.chords) {
-            if (std::any_of(other.heads.begin(), other.heads.end(),
-                            [&](const Head& from) { return adjoins(from, other.GetEnd()); }))
-                staves.insert(other.staff);
-        }
-        for (const PendingTie& tie : current.pendingTies) {
-            if (adjoins(tie.head, tie.end))
-                staves.insert(tie.staff);
-        }
-    }
-    const auto suits = [&](int staff) {
-        return chord.ReachesFrom(staff) && !current.entry->staves[staff].staff->IsTablature();
-    };
-    const auto found = std::find_if(staves.begin(), staves.end(), suits);
+    for (const Head& head : chord.heads)
+        staves.merge(FindStavesOfTies(chord, head));
+    const auto found = std::find_if(staves.begin(), staves.end(), [&](int staff) { return MayStandOn(staff, chord); });
     return staves.count(chord.staff) != 0 || found == staves.end() ? chord.staff : *found;
+}
+
+/// A tie never leaves its staff. A chord that one hand holds on for both is written as one of each.
+void MusicXMLImporter::PartChordsOfBothHands()
+{
+    for (size_t index = 0; index < measure.chords.size(); ++index) {
+        Chord& chord = measure.chords[index];
+        if (chord.heads.size() < 2 || chord.IsGrace() || chord.timeModification.Scales() ||
+            current.entry->staves[chord.staff].staff->IsTablature())
+            continue;
+        Chord held; // by the other hand
+        held.onset = chord.onset;
+        held.length = chord.length;
+        held.voice = chord.voice;
+        held.staff = chord.staff;
+        held.durationCode = chord.durationCode;
+        held.dots = chord.dots;
+        held.hidden = chord.hidden;
+        std::vector<Head> others;
+        for (const Head& head : chord.heads) {
+            const std::set<int> staves = FindStavesOfTies(chord, head);
+            const int staff = staves.empty() || staves.count(chord.staff) != 0 ? chord.staff : *staves.begin();
+            const bool isHeld =
+                staff != chord.staff && MayStandOn(staff, chord) && (held.heads.empty() || held.staff == staff);
+            held.staff = isHeld ? staff : held.staff;
+            (isHeld ? held.heads : others).push_back(head);
+        }
+        if (held.heads.empty() || others.empty())
+            continue;
+        chord.heads = std::move(others);
+        measure.chords.insert(measure.chords.begin() + static_cast<std::ptrdiff_t>(index) + 1, std::move(held));
+    }
 }
 
 /// The notes over which a syllable is held show its extender, up to the next syllable or rest of the voice.

@@ -307,7 +307,10 @@ private:
     void WriteSigns();
     void AssignBeams();
     void BringEndsOfRuns();
+    std::set<int> FindStavesOfTies(const Chord& chord, const Head& head) const;
+    bool MayStandOn(int staff, const Chord& chord) const;
     int FindTiedStaff(const Chord& chord) const;
+    void PartChordsOfBothHands();
     void HoldSyllables();
     Time TakeRestingStaves(); ///< Returns the length of the measure.
     CVerticalEventChunk& AddEvent(CMeasure& target, int32_t position);
