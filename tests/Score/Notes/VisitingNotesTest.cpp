@@ -324,6 +324,24 @@ TEST_F(VisitingNotesTest, AreFollowedByWhatIsClickedBehindThemOnTheOtherStaff)
     });
 }
 
+TEST_F(VisitingNotesTest, AreTiedToTheSameNoteOnTheOwnStaff)
+{
+    constexpr int MiddleC = 10; // under a bass clef
+    Chord({1, 2, 0}, duration::Half, {MiddleC});
+    Chord({1, 2, 8}, duration::Half, {-2 + OnStaffAbove});
+    Chord({1, 3, 0}, duration::Half, {MiddleC});
+    Chord({1, 3, 8}, duration::Half, {MiddleC + OnStaffAbove});
+    const auto isHeldOver = [&](At from, At to) {
+        ASSERT_TRUE(Note(from).CanTie());
+        EXPECT_EQ(Note(to).FindTieSource(), &Note(from));
+        Note(from).TieToNextWithUndo(edit, false);
+        EXPECT_EQ(Note(from).GetNextTiedNote(), &Note(to));
+    };
+    isHeldOver({1, 2, 0}, {1, 2, 8});
+    isHeldOver({1, 2, 8}, {1, 3, 0});
+    EXPECT_FALSE(Note({1, 3, 0}).CanTie()) << "to a note that only looks the same";
+}
+
 /// Earlier versions filled the end of a hand's bar with hidden rests, not the time before its first chord.
 TEST_F(VisitingNotesTest, AreWaitedForInStoredScores)
 {

@@ -115,6 +115,20 @@ std::vector<CNoteChunk*> CNoteChunk::CollectTiedChain()
 
 constexpr int64_t LongestTie = int64_t{2} << 32; // two bars, as a difference of GetBarPositionKey
 
+/// Returns the note of another chord on the same line or space. Across a change of clef, or on the staff of the other
+/// hand, it is the one with the same name.
+static CNoteChunk* FindSameNote(const CNoteChunk& note, const CStemChunk* chord)
+{
+    CNoteChunk* same = chord == nullptr ? nullptr : chord->FindNoteAt(note.GetPosition());
+    const int32_t step = same != nullptr || chord == nullptr ? 0 : note.ComputeDiatonicStep();
+    if (step == 0)
+        return same;
+    const auto& others = chord->GetNotes();
+    const auto found = std::find_if(others.begin(), others.end(),
+                                    [&](const auto& other) { return other->ComputeDiatonicStep() == step; });
+    return found == others.end() ? nullptr : found->get();
+}
+
 /// Of the next chord in each voice, the earliest that has this note; the note's own voice wins among equals. Where none
 /// has it, another voice may have moved on while this note was held, and takes it over as it ends.
 CNoteChunk* CNoteChunk::FindTieTarget() const
@@ -125,15 +139,14 @@ CNoteChunk* CNoteChunk::FindTieTarget() const
     int64_t targetPlace = GetVerticalEvent()->GetBarPositionKey() + LongestTie + 1;
     for (const int voice : {GetVoice(), 0, 1, 2, 3}) {
         const auto* next = dynamic_cast<CStemChunk*>(FindVoiceNeighbour(*GetStem(), voice, true));
-        CNoteChunk* same = next == nullptr ? nullptr : next->FindNoteAt(position);
+        CNoteChunk* same = FindSameNote(*this, next);
         if (same != nullptr && same->GetVerticalEvent()->GetBarPositionKey() < targetPlace) {
             target = same;
             targetPlace = same->GetVerticalEvent()->GetBarPositionKey();
         }
     }
     for (int voice = 0; target == nullptr && voice < VoicesOfStaff; ++voice) {
-        if (const auto* next = dynamic_cast<CStemChunk*>(FindVoiceSuccessor(*GetStem(), voice)))
-            target = next->FindNoteAt(position);
+        target = FindSameNote(*this, dynamic_cast<CStemChunk*>(FindVoiceSuccessor(*GetStem(), voice)));
     }
     return target != nullptr && target->GetIncomingTie() == nullptr ? target : nullptr;
 }
@@ -157,7 +170,7 @@ CNoteChunk* CNoteChunk::FindTieSource() const
     int64_t sourcePlace = GetVerticalEvent()->GetBarPositionKey() - LongestTie - 1;
     for (const int voice : {GetVoice(), 0, 1, 2, 3}) {
         const auto* last = dynamic_cast<CStemChunk*>(FindVoiceNeighbour(*GetStem(), voice, false));
-        CNoteChunk* same = last == nullptr ? nullptr : last->FindNoteAt(position);
+        CNoteChunk* same = FindSameNote(*this, last);
         if (same != nullptr && same->GetVerticalEvent()->GetBarPositionKey() > sourcePlace) {
             source = same;
             sourcePlace = same->GetVerticalEvent()->GetBarPositionKey();
