@@ -2,6 +2,7 @@
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/HairpinChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
@@ -479,6 +480,34 @@ TEST_F(ClipboardTest, TheLastOfSeveralDynamicsAtANoteStillCountsInACopy)
     const auto* last = static_cast<const CDynaSymbolChunk*>(Measure(0, 1).FindLastChunkByTag(tags::Dynamic));
     ASSERT_NE(last, nullptr);
     EXPECT_EQ(last->GetKind(), CDynaSymbolChunk::F);
+}
+
+TEST_F(ClipboardTest, TwoSingersOnOneStaffHaveTheirOwnSlursAndShareAHairpin)
+{
+    score.RemovePartAt(0);
+    AddPart({CClefChunk::Treble, CClefChunk::Treble});
+    for (const int staff : {0, 1}) {
+        for (const int place : {0, 4, 8, 12})
+            Chord({staff, 0, place}, duration::Quarter, {staff == 0 ? 7 : 0});
+        CreateSlur(edit, Before({staff, 0, 4}), After({staff, 0, 12})).PlaceSlur(edit, true);
+        CLongChunkData::CreateWithUndo(edit, tags::Hairpin, CHairpinChunkData::Crescendo, Before({staff, 0, 0}),
+                                       After({staff, 0, 12}));
+    }
+    Part().Relayout();
+    Measure(1, 0).SelectMeasure();
+    ASSERT_EQ(ScoreClipboard::CountSelectedParts(score), 1);
+    clipboard.CopySelection(Part(), true, true);
+    CheckEach({{"the lower one joins the upper one", [&] { clipboard.PasteMeasures(Measure(0, 0), edit, false); },
+                [&] {
+                    std::string lines;
+                    for (const auto& spanner : Staff(0).GetSpanners()) {
+                        if (spanner->tag == tags::Hairpin)
+                            lines += "hairpin ";
+                        else if (const auto* slur = dynamic_cast<const CSlurChunkData*>(spanner.get()))
+                            lines += std::to_string(slur->GetVoice()) + (slur->IsBelow() ? " below " : " above ");
+                    }
+                    EXPECT_EQ(lines, "0 above hairpin 1 below ");
+                }}});
 }
 
 TEST_F(ClipboardTest, OneStaffMovesIntoAnother)

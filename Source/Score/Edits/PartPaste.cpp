@@ -2,6 +2,7 @@
 
 #include "MIDI/Transcription/KeptSigns.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
@@ -10,6 +11,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/CopyInstrument.h"
@@ -37,6 +39,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <set>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -133,6 +136,25 @@ bool IsRepeated(const CLongChunkData& added, const CStaff& staff)
     });
 }
 
+/// Whether the staff has the same line at the same notes, such as a hairpin for both of two singers.
+bool IsDoubled(const CLongChunkData& added, const CStaff& staff)
+{
+    constexpr RecordTag ForAllVoices[] = {tags::Hairpin, tags::Crescendo, tags::Accelerando};
+    if (std::find(std::begin(ForAllVoices), std::end(ForAllVoices), added.tag) == std::end(ForAllVoices))
+        return false;
+    const auto eventAt = [](const CLongChunkEnd* marker) {
+        const CMeasure& measure = *marker->GetMeasure();
+        return std::pair(&measure,
+                         measure.FindVerticalEventAtPosition(marker->GetPosition(), false, !marker->IsStartMarker()));
+    };
+    return std::any_of(staff.GetSpanners().begin(), staff.GetSpanners().end(), [&](const auto& other) {
+        return other.get() != &added && other->tag == added.tag && other->GetKind() == added.GetKind() &&
+               other->IsComplete() && other->ConcernsVoice(added.GetVoice()) &&
+               eventAt(other->GetStartMarker()) == eventAt(added.GetStartMarker()) &&
+               eventAt(other->GetEndMarker()) == eventAt(added.GetEndMarker());
+    });
+}
+
 /// Whether another player already has the "rit." of a single copied staff. It concerns all, and only one of two counts.
 bool IsToldToOthers(const CLongChunkData& added, const CStaff& staff)
 {
@@ -175,6 +197,54 @@ void CopyToOtherVoices(CEditTransaction& transaction, const CLongChunkData& sour
     }
 }
 
+/// Where pasted notes have become another voice beside those that were there, a slur is for one of the two, and lies on
+/// its side.
+void GiveSlursToTheirVoices(CEditTransaction& transaction, const CStaff& source, const CStaff& target,
+                            const PasteContext& context)
+{
+    std::unordered_set<const CDurationChunk*> pasted;
+    std::unordered_set<const CMeasure*> measures;
+    for (const CMeasure* measure : source.GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            for (const CNoteBaseChunk* copied : event->CollectNotes()) {
+                if (const auto* note = context.Find<CNoteBaseChunk>(copied->GetId())) {
+                    pasted.insert(note->GetStem());
+                    measures.insert(note->GetMeasure());
+                }
+            }
+        }
+    }
+    std::unordered_set<int32_t> pastedSlurs;
+    for (const auto& [id, path] : context.pastedSpanners)
+        pastedSlurs.insert(path.chunk);
+    for (const auto& spanner : target.GetSpanners()) {
+        if (spanner->tag != tags::Slur || !spanner->IsComplete() ||
+            (measures.count(spanner->GetStartMarker()->GetMeasure()) == 0 &&
+             measures.count(spanner->GetEndMarker()->GetMeasure()) == 0))
+            continue;
+        auto& slur = static_cast<CSlurChunkData&>(*spanner);
+        slur.RebuildPieces();
+        if (slur.GetCovered().empty())
+            continue;
+        const bool isPasted = pastedSlurs.count(slur.GetId()) != 0;
+        std::set<int> voices;
+        bool hasOthers = false;
+        const CDurationChunk* first = nullptr;
+        for (const CDurationChunk* end : {slur.GetCovered().front(), slur.GetCovered().back()}) {
+            for (const CStemChunk* stem : end->GetVerticalEvent()->CollectStems()) {
+                const bool isOwn = (pasted.count(stem) != 0) == isPasted;
+                hasOthers |= !isOwn;
+                if (isOwn && voices.insert(stem->GetVoice()).second)
+                    first = stem;
+            }
+        }
+        if (!hasOthers || voices.size() != 1)
+            continue;
+        slur.ChangeVoice(transaction, *voices.begin());
+        slur.PlaceSlur(transaction, first->IsStemDown());
+    }
+}
+
 void PasteSpanners(CEditTransaction& transaction, const CStaff& source, CStaff& target, PasteContext& context)
 {
     for (const auto& spanner : source.GetSpanners()) {
@@ -184,8 +254,8 @@ void PasteSpanners(CEditTransaction& transaction, const CStaff& source, CStaff& 
         if (copy != nullptr)
             CopyToOtherVoices(transaction, *spanner, *copy, context);
         const bool isRepeated =
-            copy != nullptr &&
-            (IsRepeated(*copy, target) || (!context.options.CarriesSignatures() && IsToldToOthers(*copy, target)));
+            copy != nullptr && (IsRepeated(*copy, target) || IsDoubled(*copy, target) ||
+                                (!context.options.CarriesSignatures() && IsToldToOthers(*copy, target)));
         if (isRepeated) {
             copy->DeleteWithUndo(transaction);
             context.EraseAssociation(spanner->GetId());
@@ -196,6 +266,7 @@ void PasteSpanners(CEditTransaction& transaction, const CStaff& source, CStaff& 
             context.pastedSpanners.emplace(spanner->GetId(), ScoreIdPath::To(*copy));
         }
     }
+    GiveSlursToTheirVoices(transaction, source, target, context);
 }
 
 /// The metre, keys and clefs that hold at the start of a bar, so that new bars before it do not change its music.
