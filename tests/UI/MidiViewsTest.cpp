@@ -5,6 +5,7 @@
 #include "MIDI/LogDevices.h"
 #include "MIDI/MidiSettings.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
+#include "UI/Dialogs/Midi/ValueFields.h"
 
 #include <QCheckBox>
 #include <QListWidget>
@@ -367,7 +368,8 @@ TEST_F(MidiViewsTest, AValueIsCheckedAsItIsTypedAndReportedWhenTaken)
     const auto velocity = Track().GetMeasure(0)->CollectNotes().front()->CreateParam(param::Data1);
     const auto edit = velocity->CreateEditControl({0, 0, 50, 20}, owner, 1);
 
-    const std::tuple<const char*, const char*, int> cases[] = {{"5x5", "55", 1}, {"+", "55", 1}, {"7", "7", 2}};
+    const std::tuple<const char*, const char*, int> cases[] = {
+        {"5x5", "55", 1}, {"+", "55", 1}, {"7", "7", 2}, {"8.4", "8", 3}};
     for (const auto& [typed, taken, reports] : cases) {
         edit->SetText("");
         QTest::keyClicks(edit->GetWidget(), QLatin1String(typed));
@@ -376,6 +378,22 @@ TEST_F(MidiViewsTest, AValueIsCheckedAsItIsTypedAndReportedWhenTaken)
         EXPECT_EQ(velocity->GetValueText().ToStdString(), taken);
         EXPECT_EQ(owner.reports, reports);
     }
+}
+
+TEST_F(MidiViewsTest, ANumberThatIsTypedWithDecimalsLosesThem)
+{
+    QWidget panel;
+    QLineEdit edit(&panel);
+    QScrollBar slider(Qt::Horizontal, &panel);
+    NumberField tempo(edit, slider, 20, 300);
+    tempo.SetValue(100);
+    edit.selectAll();
+    QTest::keyClicks(&edit, QLatin1String("123.87"));
+    Settle();
+    EXPECT_EQ(edit.text(), QLatin1String("123"));
+    QTest::keyClick(&edit, Qt::Key_Backspace);
+    QTest::keyClicks(&edit, QLatin1String("6"));
+    EXPECT_EQ(edit.text(), QLatin1String("126"));
 }
 
 /// RANDOM_RUNS asks for a longer test, RANDOM_SEED for the run that it begins with. Each run has a hundred actions.

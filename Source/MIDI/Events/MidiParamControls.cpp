@@ -40,6 +40,8 @@ bool MidiParamInput::eventFilter(QObject*, QEvent* event)
         return false;
     if (event->type() == QEvent::KeyPress)
         return SwallowsKey(static_cast<QKeyEvent&>(*event)) || SearchesList(*event);
+    if (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress)
+        decimals.Restart();
     if (event->type() == QEvent::FocusOut) {
         // A list that drops down, or another window, only borrows the focus.
         const Qt::FocusReason reason = static_cast<QFocusEvent&>(*event).reason();
@@ -70,7 +72,8 @@ bool MidiParamInput::SwallowsKey(const QKeyEvent& key)
     const QString accepted = param.GetAcceptedChars().ToQString();
     const QString typed = key.text();
     const bool isText = !typed.isEmpty() && typed[0].isPrint() && !key.modifiers().testFlag(Qt::ControlModifier);
-    const bool isRefused = isText && !accepted.isEmpty() && !accepted.contains(typed[0]);
+    const bool isDecimal = decimals.Refuses(key);
+    const bool isRefused = isText && !accepted.isEmpty() && (isDecimal || !accepted.contains(typed[0]));
     if (isRefused)
         PlayMessageBeep();
     return isRefused;

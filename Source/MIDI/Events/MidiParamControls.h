@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Framework/Controls/ComboBox.h"
+#include "Framework/Controls/DecimalFilter.h"
 #include "Framework/Controls/Edit.h"
 #include "Framework/GDI/ColorRef.h"
 #include "Framework/Windows/Messages.h"
@@ -33,6 +34,7 @@ private:
     CMidiParam& param;
     CWnd& control;
     bool isSearching = false; ///< A key is on its way through the list.
+    DecimalFilter decimals;
 };
 
 class CMidiParamEdit : public CEdit

@@ -129,7 +129,16 @@ bool ValueField::eventFilter(QObject*, QEvent* event)
         edit.selectAll();
     else if (event->type() == QEvent::FocusOut && edit.isVisible())
         TakeText();
-    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+    if (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress)
+        decimals.Restart();
+    if (event->type() != QEvent::KeyPress)
+        return false;
+    const auto& typed = static_cast<const QKeyEvent&>(*event);
+    if (decimals.Refuses(typed)) {
+        PlayMessageBeep();
+        return true;
+    }
+    const int key = typed.key();
     if (key != Qt::Key_Up && key != Qt::Key_Down)
         return false;
     StepBy(key == Qt::Key_Up ? 1 : -1);

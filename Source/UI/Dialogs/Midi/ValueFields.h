@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Framework/Controls/DecimalFilter.h"
 #include "Framework/Core/String.h"
 
 #include <QObject>
@@ -55,6 +56,7 @@ private:
     void StepBy(int direction);
 
     int32_t value = -1;
+    DecimalFilter decimals;
 };
 
 /// A whole number from 1 on. The range is that of the bar: larger numbers can be typed, and a slider grows to hold
