@@ -9,6 +9,7 @@
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Operations/ChannelSetter.h"
+#include "MIDI/Operations/MidiEventOperations.h"
 #include "MIDI/Transcription/CopiedNotation.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
@@ -463,6 +464,35 @@ bool MidiClipboard::CopyTrack(const CMidiTrack& track)
 
 // Deleting
 
+namespace {
+
+/// Whether all tracks lose their last bars. Nothing has to be silent then, nor last, for what would come behind.
+bool ShortensPart(const CMidiPart& part, size_t trackCount, const std::optional<Span>& bars)
+{
+    if (!bars || bars->start == 0 || part.GetScorePart() != nullptr || trackCount < part.GetTracks().size())
+        return false;
+    for (const auto& track : part.GetTracks()) {
+        for (CMidiTrackEvent* event : track->CollectEvents()) {
+            if (AsNote(event) != nullptr && !event->IsMeantBefore(bars->start) && !event->GetSavedSelection())
+                return false;
+        }
+    }
+    return true;
+}
+
+void EndTracksAt(CEditTransaction& transaction, const CMidiPart& part, int32_t time)
+{
+    for (const auto& track : part.GetTracks()) {
+        const CMidiTrackEvent* end = track->GetEndOfTrack();
+        const CMidiTrackEvent* last = end == nullptr ? nullptr : track->GetPreviousEvent(end);
+        const int32_t trackEnd = std::max(time, last == nullptr ? 0 : last->GetAbsoluteTime());
+        if (end != nullptr && trackEnd < end->GetAbsoluteTime())
+            transaction.Run<COpMidiEventTimeChg>(*end, *part.FindSystemAt(trackEnd, AtBarline::Earlier), trackEnd);
+    }
+}
+
+} // namespace
+
 void MidiClipboard::CutPart(CMidiPart& part)
 {
     CopyPart(part);
@@ -502,11 +532,12 @@ void MidiClipboard::Delete(const std::vector<CMidiTrack*>& from)
     const CMidiPart& part = from.front()->GetPart();
     const SoundingBars sounding = FindSoundingBars(part, [&](const CMidiTrackEvent& note) { return !isGoing(note); });
     const LastingControls lasting = FindLastingControls(part, sounding, isChosenWithBar);
+    const bool shortens = ShortensPart(part, from.size(), bars);
     const auto isChosen = [&](CMidiTrackEvent& event) {
         const bool namesInstrument =
             event.GetKind() == status::ProgramChange && static_cast<CMidiProgramChange&>(event).FollowsInstrument();
-        return event.GetSavedSelection() && IsOwnEvent(event) && !namesInstrument &&
-               !(isChosenWithBar(event) && IsSetting(event)) && lasting.count(&event) == 0;
+        const bool stays = (isChosenWithBar(event) && IsSetting(event)) || lasting.count(&event) != 0;
+        return event.GetSavedSelection() && IsOwnEvent(event) && !namesInstrument && (shortens || !stays);
     };
     for (CMidiTrack* track : from) {
         if (!track->IsEditable())
@@ -519,6 +550,8 @@ void MidiClipboard::Delete(const std::vector<CMidiTrack*>& from)
                 event.DeleteWithUndo(transaction);
         });
     }
+    if (shortens)
+        EndTracksAt(transaction, part, bars->start);
 }
 
 // Pasting

@@ -246,6 +246,25 @@ TEST_F(MidiBarsTest, LeaveTheMusicBehindThemItsTempoAndPrograms)
     EXPECT_EQ(Track(1).FindEventAt(2040, status::NoteOn)->GetInstrument()->GetProgram(), 6);
 }
 
+TEST_F(MidiBarsTest, AreGoneWhenTheyAreTheLastOnes)
+{
+    const auto listEnds = [&] {
+        return Times(0, status::Meta, meta::EndOfTrack) + Times(1, status::Meta, meta::EndOfTrack);
+    };
+    const std::string ends = listEnds();
+    Select(480, 960);
+    CheckStep([&] { clipboard.DeletePart(Part()); });
+    EXPECT_EQ(listEnds(), ends);
+    history.Undo();
+
+    Select(960, 1680);
+    CheckStep([&] { clipboard.DeletePart(Part()); });
+    EXPECT_EQ(Notes(1), "120+60:36 480+480:38");
+    EXPECT_EQ(listEnds(), " 960 960");
+    history.Undo();
+    EXPECT_EQ(listEnds(), ends);
+}
+
 TEST_F(MidiBarsTest, AreClearedOfMusicAlone)
 {
     const std::string settings = Settings();
