@@ -61,13 +61,14 @@ int WidthOfBoth(const CVerticalEventChunk& left, const CVerticalEventChunk& righ
     return right.GetRecogRect().rect.right - left.GetRecogRect().rect.left;
 }
 
+int32_t PositionOf(const CNoteBaseChunk* note) { return note->GetParam(CNoteBaseChunk::PositionParam); }
+
 /// Whether a head of the second event is as high as one of the first, or nearly.
 bool Meet(const CVerticalEventChunk& upper, const CVerticalEventChunk& lower)
 {
-    const auto positionOf = [](const CNoteBaseChunk* note) { return note->GetParam(CNoteBaseChunk::PositionParam); };
     for (const CNoteBaseChunk* note : upper.CollectNotes())
         for (const CNoteBaseChunk* other : lower.CollectNotes())
-            if (positionOf(other) >= positionOf(note) - 1)
+            if (PositionOf(other) >= PositionOf(note) - 1)
                 return true;
     return false;
 }
@@ -108,13 +109,22 @@ bool JoinTwoBeams(const CVerticalEventChunk& left, const CVerticalEventChunk& ri
            std::all_of(first.begin(), first.end(), [](const CDurationChunk* chunk) { return chunk->IsBeamStart(); });
 }
 
+bool Cross(const CVerticalEventChunk& upper, const CVerticalEventChunk& lower)
+{
+    for (const CNoteBaseChunk* note : upper.CollectNotes())
+        for (const CNoteBaseChunk* other : lower.CollectNotes())
+            if (PositionOf(other) > PositionOf(note))
+                return true;
+    return false;
+}
+
 /// A lower voice that has no room below the upper one may also stand before it, back to back, or behind a whole note of
 /// it, so that no stem is between their heads. Those of notes that follow each other are farther apart.
 bool StandsBackToBack(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
 {
     constexpr double WidestGap = 0.25; // of a head
     const std::vector<CDurationChunk*> first = left.CollectVoices();
-    const bool isBehindWhole = HasOnlyStems(right, true) && Meet(left, right) &&
+    const bool isBehindWhole = HasOnlyStems(right, true) && Meet(left, right) && !Cross(left, right) &&
                                std::all_of(first.begin(), first.end(), [](const CDurationChunk* chunk) {
                                    return chunk->HoldsNotes() && chunk->GetDurationCode() == duration::Whole;
                                });
