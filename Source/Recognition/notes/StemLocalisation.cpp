@@ -141,15 +141,17 @@ StemFlags FlagsOf(const CLocStem& stem, const StaffLocData& staff)
 }
 
 /// A dotted barline has a dot in every space of the staff, and one of them stands where that of the last note before it
-/// would. A chord has no more dots than heads.
+/// would. A chord has no more dots than heads, though a tie may pass through the next space.
 void DropDotsOfBarline(CLocStem& stem, const StaveParams& staff)
 {
     const auto isInEverySpace = [&](const CRect& dot) {
         const int x = dot.Center().x;
         const StaffSegment lines = staff.LinesAt(x);
         for (int i = 0; i + 1 < lines.lineCount; ++i) {
-            const Run ink = staff.image->ColumnRunAt(x, (lines.lineY[i] + lines.lineY[i + 1]) / 2);
-            if (!ink.black || ink.Length() >= staff.Space())
+            const int y = (lines.lineY[i] + lines.lineY[i + 1]) / 2;
+            const Run column = staff.image->ColumnRunAt(x, y), row = staff.image->RowRunAt(x, y);
+            const auto [thinner, thicker] = std::minmax({column.Length(), row.Length()});
+            if (!column.black || 3 * thinner < 2 * dot.Width() || thicker >= staff.Space())
                 return false;
         }
         return lines.lineCount > stem.notes.Count() + 1;
