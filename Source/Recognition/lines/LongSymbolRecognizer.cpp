@@ -228,6 +228,8 @@ void CLongSymbolRecognizer::FindOnPage()
     const WrittenChords chords(set);
     for (CArcheInfo& arc : arcs)
         chords.TakeArc(arc);
+    for (const StaffGauge& staff : staves)
+        LeadTiesPastAccidentals(staff);
     DropStrayArcs();
     for (const StaffGauge& staff : staves) {
         FindTiesAlongLines(staff);

@@ -18,7 +18,9 @@ constexpr double ShortestWay = 1.5, LongestWay = 7; // from head to head
 constexpr double FarthestEnd = 1;                   // from the middle of the heads
 constexpr double WidestGap = 0.5;                   // between a head and the end of the tie
 constexpr double LeastSag = 0.25, MostSag = 0.75;
-constexpr double FarthestStart = 1;      // of a tie that stops, from the side of its head
+constexpr double LongestStoppedWay = 15; // from head to head, where the tie stops before an accidental
+constexpr double MostTilt = 0.75;        // of such a tie, between its ends
+constexpr double FarthestStart = 2;      // of a tie that stops, from the side of its head, with a dot between them
 constexpr double BeyondNextHead = 2.3;   // in a chord of thirds, from the middle of its own
 constexpr double NearestHead = 0.8;      // in front of it: otherwise it has reached its end
 constexpr double BeforeAccidental = 0.8; // at most
@@ -142,14 +144,14 @@ void CLongSymbolRecognizer::LeadTiesPastAccidentals(const StaffGauge& staff)
                std::any_of(stems.begin(), stems.end(), [&](const CLocStem* stem) {
                    return std::any_of(stem->notes.begin(), stem->notes.end(), [&](const CLocNote& note) {
                        const int gap = note.accRect.left - tie.end.x;
-                       return note.HasAccidental() && gap >= -s / 4 && gap <= BeforeAccidental * s &&
-                              note.accRect.right <= head.left + s / 4 && note.accRect.top <= tie.end.y &&
-                              tie.end.y <= note.accRect.bottom;
+                       return note.HasAccidental() && std::abs(note.headRect.left - head.left) <= 3 * s / 2 &&
+                              gap >= -s / 4 && gap <= BeforeAccidental * s && note.accRect.right <= head.left + s / 4 &&
+                              note.accRect.top - s / 2 <= tie.end.y && tie.end.y <= note.accRect.bottom + s / 2;
                    });
                });
     };
     for (CArcheInfo& arc : arcs) {
-        if (arc.IsHairpin() || arc.staff != staff.index || arc.end.x - arc.start.x > LongestWay * s)
+        if (arc.IsHairpin() || arc.staff != staff.index || std::abs(arc.end.y - arc.start.y) > MostTilt * s)
             continue;
         std::optional<int> nearest;
         CArcheInfo whole;
@@ -160,7 +162,7 @@ void CLongSymbolRecognizer::LeadTiesPastAccidentals(const StaffGauge& staff)
                     continue;
                 const CLocNote* partner = PartnerOf(stems, stem, head);
                 if (partner == nullptr || !stopsBefore(arc, partner->headRect) ||
-                    partner->headRect.left - head.headRect.right > LongestWay * s)
+                    partner->headRect.left - head.headRect.right > LongestStoppedWay * s)
                     continue;
                 nearest = distance;
                 whole = TieBetween(staff, head.headRect, partner->headRect, arc.apexRect.Center().y,
@@ -173,7 +175,6 @@ void CLongSymbolRecognizer::LeadTiesPastAccidentals(const StaffGauge& staff)
 
 void CLongSymbolRecognizer::FindTiesIntoAccidentals(const StaffGauge& staff)
 {
-    LeadTiesPastAccidentals(staff);
     const std::vector<CLocStem*> stems = set.StaffData(staff.index).StemOrder(); // from right to left
     const int s = staff.space;
     const auto accidentalsIn = [&](const CRect& area) {
