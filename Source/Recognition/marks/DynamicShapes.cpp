@@ -161,8 +161,8 @@ bool SymbolAnalyser::Analyse(CRect& candidate, int staffIndex)
         best.Ask({&set.pedalPed, &set.pedalStar}, glyph);
     if (const auto* pedal = dynamic_cast<const CPedalSymbol*>(best.mark))
         return IsConfirmed(*pedal, box) && take(*best.mark, box);
-    // A dotted half note on its ledger line has the shape of an mf.
-    return best.mark && (best.mark->Letters() == 1 || HoldsLetterOfDynamic(set, box)) && take(*best.mark, box);
+    // A dotted half note on its ledger line has the shape of an mf, and a small note with its flag that of an f.
+    return best.mark && (best.mark == &marks.p || HoldsLetterOfDynamic(set, box)) && take(*best.mark, box);
 }
 
 bool SymbolAnalyser::IsKnown(CRect box) const

@@ -355,6 +355,10 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"A lower voice may begin right behind a whole note", "lower-voice-behind-whole-note",
          "1:77 & 2:65+71+76 2:65+69+72 | 1:76 & 4:74 4:72 4:71 4:69 | 1:72 & 2:65+71 2:64 | "
          "1:77 & 8:65+70+75 8:65+69+72 8:72 8:74 4:76 4:72 | 1:72 2:70 | 1:79 2:77"},
+        {"A small note with its flag is no f", "small-notes-above-staff",
+         "8:77 8:79 16:77 16:76 8:77 8:74 4:76 | 8:76 8:79 16:77 16:76 8:74 4.:72 | 8:81 8:81 8:79 8:77 8:83 4:81 8:79 "
+         "| "
+         "4:77 8:81 8:79 4.:77"},
         {"A tie next to the dots of a chord is no dot of a barline", "dotted-chords-with-ties",
          "4.:65+69~ 8:65+69 8:77 8:74 4.:67+70+74~ 4:67+69+73 8:r | 4.:64+67+70~ 8:64+68+70 8:67 8:64 4.:65+69+74~ "
          "4.:65+69+73"}};
