@@ -46,7 +46,8 @@ bool LeadsToRaisedStep(const CNoteChunk& note)
         if (const std::vector<CNoteChunk*> later = NotesOf(*next); !later.empty())
             notes.push_back(later.front());
     return std::any_of(notes.begin(), notes.end(), [&](const CNoteChunk* other) {
-        return other->ComputeDiatonicStep() == note.ComputeDiatonicStep() + 1 && other->ComputeAlteration() == 1;
+        return other->ComputeDiatonicStep() == note.ComputeDiatonicStep() + 1 && other->ComputeAlteration() == 1 &&
+               other->GetMidiKey() == note.GetMidiKey() + 1;
     });
 }
 

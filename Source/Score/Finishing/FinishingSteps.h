@@ -129,7 +129,7 @@ void DoubtSilentMeasures(const CSystemManager& manager);
 /// Hands that share a voice tell each other's time: where one is marked, the rhythm of the other is no more certain.
 void DoubtHandsThatShareVoices(const CSystemManager& manager);
 
-/// Whether a sharp is in force on the step above, in the same measure or on the next note: a note that is raised twice
+/// Whether a sharp is in force a semitone above, in the same measure or on the next note: a note that is raised twice
 /// leads to that.
 bool LeadsToRaisedStep(const CNoteChunk& note);
 /// A note is lowered or raised twice only where the key or the bars before do so once, or where it leads to a raised

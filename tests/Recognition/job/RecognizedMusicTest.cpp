@@ -1024,6 +1024,9 @@ TEST_F(RecognizedMusic, NumbersOfFingersAreNoDoubleSharps)
     EXPECT_EQ(ListShortScore(RecognizedScore({{{"", {page}}}}).Part(), 0),
               "4:67 4:69 4:71 4:69 | 4:74 4:76 4:79 4:76 | 4:69 4:71 4:67 4:69 | "
               "4:78 4:79 4:80 4:81");
+    const CRecogItem belowRaisedSteps{TEST_DATA "/recognition/fingers-below-raised-steps.tif"};
+    EXPECT_EQ(ListShortScore(RecognizedScore({{{"", {belowRaisedSteps}}}}).Part(), 0),
+              "4:64 4:67 4:66 4:64 | 4:71 4:72 4:76 4:78 | 2:76 2:78");
 }
 
 TEST_F(RecognizedMusic, FingersAreReadThatAreWornThroughOrTouchASlur)
