@@ -1321,6 +1321,30 @@ TEST_F(MusicXml, TheHeadsOfSmallPagesStayWhereTheyAre)
     }
 }
 
+TEST_F(MusicXml, LongNamesAndRemarksStayOnSmallPaper)
+{
+    Text file = Score({Measures(8, Start(1, Time("4", 4)) + Note("C5", 4, "whole"))});
+    file.insert(file.find("<part-list"),
+                Tag("movement-title", "Rover") +
+                    Tag("identification",
+                        Tag("creator type='composer'", "Maria Magdalena Sommer (later Mrs. Winter)") +
+                            Tag("creator type='lyricist'", "Johann Wolfgang Sonnenschein") +
+                            Tag("rights", "This edition was made by friends of the society for old songs, and may be "
+                                          "copied by everybody who sings")) +
+                    Tag("defaults", Tag("scaling", Tag("millimeters", 7) + Tag("tenths", 40)) +
+                                        Tag("page-layout", Tag("page-height", 846) + Tag("page-width", 600))));
+    ASSERT_TRUE(Import(file));
+    const ScorePage& page = *Manager().GetPart().FirstPage();
+    const CSize paper = page.GetSize();
+    int count = 0;
+    for (const PlacedText& placed : FindFoot(page)) {
+        EXPECT_TRUE(placed.box.left >= 0 && placed.box.right <= paper.cx && placed.box.bottom <= paper.cy)
+            << placed.text->GetTextData().OnOneLine();
+        ++count;
+    }
+    EXPECT_EQ(count, 2) << "The author has no room beside the composer.";
+}
+
 TEST_F(MusicXml, AnAuthorWhomTheUserHasTypedOverTheFirstNotesIsWrittenOnce)
 {
     Text file = Score({{Start(1) + Note("C4", 4, "whole")}});

@@ -392,7 +392,8 @@ bool AreSamePerson(const std::string& a, const std::string& b)
 class MusicXMLImporter::HeaderReader
 {
 public:
-    explicit HeaderReader(const CVXXmlElement& root) : root(root), credits(root)
+    HeaderReader(const CVXXmlElement& root, const PageFormat& page)
+        : root(root), credits(root), lettersInLine(page.GetContentWidth() / FindSizeForPaper(page) / WidthOfLetter)
     {
         ReadTitles();
         if (const CVXXmlElement* identification = root.FindChild("identification"))
@@ -522,11 +523,14 @@ private:
         }
     }
 
+    static constexpr double WidthOfLetter = 1.73 * UnitsPerMillimetre; // on usual paper
+
     void MoveLongNamesToFoot()
     {
-        constexpr size_t LongestLine = 320; // in thirds of a letter; those of the composer are larger
+        constexpr double SizeOfComposer = 4 / 3.; // times the other letters
         for (NamedText& name : texts) {
-            if (name.place == FirstPageText::BesideComposer && 3 * name.text.size() + 4 * composer.size() > LongestLine)
+            const double length = static_cast<double>(name.text.size()) + SizeOfComposer * composer.size();
+            if (name.place == FirstPageText::BesideComposer && length > lettersInLine)
                 name.place = FirstPageText::Foot;
         }
     }
@@ -570,6 +574,7 @@ private:
 
     const CVXXmlElement& root;
     const Credits credits;
+    const double lettersInLine; ///< between the margins
     std::string title;
     std::string composer;
     std::string ownComposer; ///< as the file has the name for its lists
@@ -583,7 +588,7 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
     const CVXXmlElement* defaults = root.FindChild("defaults");
     const CVXXmlElement* page = defaults == nullptr ? nullptr : defaults->FindChild("page-layout");
     widthOfPages = page == nullptr ? 0 : double(ReadNumber(page->GetChildText("page-width")).value_or(0));
-    const HeaderReader header(root);
+    const HeaderReader header(root, part->pageSetup.GetPageFormat(0));
     score.title = header.GetTitle();
     score.composer = header.GetComposer();
     pageTexts = header.GetTexts();

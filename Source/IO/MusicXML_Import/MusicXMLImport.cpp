@@ -216,11 +216,11 @@ bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
             return false;
         CreatePart();
         const ScoreUpdates::Pause pause(&score);
+        ReadPaper(*piece->GetRoot());
         ReadHeader(*piece->GetRoot());
         ReadPromiseOfBeams(*piece->GetRoot());
         ReadTranspositionsOfTablatures(*piece->GetRoot());
         ReadUsualFont(*piece->GetRoot());
-        ReadPaper(*piece->GetRoot());
         const CVXXmlElement* partList = piece->GetRoot()->FindChild("part-list");
         const ProgressRange parts(progress, partList == nullptr ? 1 : std::max(partList->childCount, 1));
         for (; piece != nullptr; piece = file.Next())

@@ -217,14 +217,35 @@ static int32_t FindRiseOverNames(const CRect& text, const std::vector<CRect>& na
     return rise;
 }
 
+/// Breaks a text at the blank nearest to its middle. Returns false when it has none.
+static bool BreakIntoTwoLines(TextData& text)
+{
+    if (text.lines.size() != 1)
+        return false;
+    const std::u32string words = text.lines.front();
+    const size_t middle = words.size() / 2;
+    const size_t before = words.rfind(U' ', middle), behind = words.find(U' ', middle);
+    if (before == std::u32string::npos && behind == std::u32string::npos)
+        return false;
+    const bool takesFirst =
+        behind == std::u32string::npos || (before != std::u32string::npos && middle - before < behind - middle);
+    const size_t blank = takesFirst ? before : behind;
+    text.lines = {words.substr(0, blank), words.substr(blank + 1)};
+    return true;
+}
+
 void AddToFoot(CEditTransaction& transaction, const ScorePage& page, const std::vector<TextData>& lines)
 {
     const PageFormat& format = page.GetFormat();
     int32_t top = format.height - Unprinted;
     for (auto line = lines.rbegin(); line != lines.rend() && !page.GetLines().empty(); ++line) {
-        const CSize size = FindSize(*line, *page.GetPart().GetScore());
+        TextData text = *line;
+        const auto findSize = [&] { return FindSize(text, *page.GetPart().GetScore()); };
+        if (findSize().cx > format.width - 2 * Unprinted)
+            BreakIntoTwoLines(text);
+        const CSize size = findSize();
         top -= size.cy;
-        PutText(transaction, *FindStaffOfFoot(page), *line, {FindLeft(format, 0, size.cx, 1), top});
+        PutText(transaction, *FindStaffOfFoot(page), text, {FindLeft(format, 0, size.cx, 1), top});
     }
 }
 
@@ -482,23 +503,6 @@ PageTexts::PageTexts(CEditTransaction& transaction, CPart& part)
 const PageFormat& PageTexts::FindFormatOfHead(const ScorePage& page) const
 {
     return page.GetFormat() == paper ? formatOfHead : page.GetFormat();
-}
-
-/// Breaks a text at the blank nearest to its middle. Returns false when it has none.
-static bool BreakIntoTwoLines(TextData& text)
-{
-    if (text.lines.size() != 1)
-        return false;
-    const std::u32string words = text.lines.front();
-    const size_t middle = words.size() / 2;
-    const size_t before = words.rfind(U' ', middle), behind = words.find(U' ', middle);
-    if (before == std::u32string::npos && behind == std::u32string::npos)
-        return false;
-    const bool takesFirst =
-        behind == std::u32string::npos || (before != std::u32string::npos && middle - before < behind - middle);
-    const size_t blank = takesFirst ? before : behind;
-    text.lines = {words.substr(0, blank), words.substr(blank + 1)};
-    return true;
 }
 
 void PageTexts::FitToPaper(const CPart& part, const PageFormat& format)
