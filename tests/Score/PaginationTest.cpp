@@ -1184,6 +1184,23 @@ TEST_F(PaginationTest, AChosenNumberOfBarsLeavesNoLineAloneOnTheLastPage)
     }
 }
 
+TEST_F(PaginationTest, AChosenNumberOfBarsLeavesNoPageNearlyEmptyBeforeABreak)
+{
+    constexpr int BarCount = 112;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    PageRefill(building, Part()).SetBarsPerLine(0, BarCount - 1, 4);
+    Paginate();
+    const CSystem& next = Part().GetPages()[1]->GetLines().front()->FirstBar();
+    SetBreak(next.GetIndex(), CBarlineChunk::BreakPage); // It ends a full page, as in many files of others.
+    PageRefill(building, Part()).SetBarsPerLine(0, BarCount - 1, 3);
+    Paginate();
+    for (size_t page = 1; page + 1 < Part().GetPages().size(); ++page)
+        EXPECT_GT(Part().GetPages()[page]->GetLines().size(), 10U) << Breaks();
+}
+
 TEST_F(PaginationTest, WordsMoveApartWhenTheUserWantsMoreBarsInLinesThatHeHasChosen)
 {
     constexpr int BarCount = 12;

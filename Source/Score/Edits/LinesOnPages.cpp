@@ -95,8 +95,9 @@ BreaksBehindFullPages::BreaksBehindFullPages(CPart& part, double share) : part(p
     }
 }
 
-void BreaksBehindFullPages::DropBehindEmptyPages(CEditTransaction& transaction) const
+bool BreaksBehindFullPages::DropBehindEmptyPages(CEditTransaction& transaction) const
 {
+    bool dropsAny = false;
     part.Paginate(false);
     for (size_t page = 0; page < part.GetPages().size();) {
         CSystem* next = FindBarBehindEmptyPage(*part.GetPages()[page], share);
@@ -107,7 +108,9 @@ void BreaksBehindFullPages::DropBehindEmptyPages(CEditTransaction& transaction) 
         next->GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam,
                                                   CBarlineChunk::DefaultBreak);
         ShareGapsOfPages(transaction, part); // More lines may fit now.
+        dropsAny = true;
     }
+    return dropsAny;
 }
 
 void ShareGapsOfPages(CEditTransaction& transaction, CPart& part)

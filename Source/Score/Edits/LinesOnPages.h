@@ -47,7 +47,8 @@ public:
     static constexpr double HalfFull = 0.5, NearlyFull = 0.67;
     explicit BreaksBehindFullPages(CPart& part, double share = HalfFull); ///< The part must be paginated.
 
-    void DropBehindEmptyPages(CEditTransaction& transaction) const; ///< It paginates.
+    /// Returns whether it drops any. It paginates.
+    bool DropBehindEmptyPages(CEditTransaction& transaction) const;
 
 private:
     CPart& part;

@@ -325,6 +325,10 @@ void PageRefill::FinishPages(std::optional<PageTexts> head)
 void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)
 {
     part.SetBarsPerLine(transaction, firstBar, lastBar, barsPerLine);
+    const bool takesAll = firstBar == 0 && lastBar == barCount - 1;
+    if (!part.pageSetup.FollowsScan() &&
+        (takesAll ? breaksForOtherSize : breaks).DropBehindEmptyPages(transaction)) // Bars share lines across them now.
+        part.SetBarsPerLine(transaction, firstBar, lastBar, barsPerLine);
     const std::vector<std::vector<CSystem*>> fitting = FindLinesThatFit(firstBar, lastBar, std::max(barsPerLine, 1));
     if (!std::all_of(fitting.begin(), fitting.end(), [](const auto& line) { return line.front()->OpensLine(); })) {
         for (const std::vector<CSystem*>& line : fitting) {
