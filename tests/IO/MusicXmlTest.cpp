@@ -1321,6 +1321,18 @@ TEST_F(MusicXml, TheHeadsOfSmallPagesStayWhereTheyAre)
     }
 }
 
+TEST_F(MusicXml, ThePartOfAPlayerSaysWhoseItIsWhereItsScoreDoes)
+{
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 2, "half")}})));
+    for (const int32_t shown : {setting::NoPartNames, setting::NamesOnly}) {
+        document->SetPageInt(setting::PartNames, shown);
+        const Text file = Export();
+        EXPECT_TRUE(IsValid(file));
+        ASSERT_TRUE(Import(file));
+        EXPECT_EQ(document->GetPageInt(setting::PartNames), shown);
+    }
+}
+
 TEST_F(MusicXml, LongNamesAndRemarksStayOnSmallPaper)
 {
     Text file = Score({Measures(8, Start(1, Time("4", 4)) + Note("C5", 4, "whole"))});

@@ -345,6 +345,11 @@ void MusicXMLExporter::WritePartList(std::vector<ExportPart>& parts)
         // Each program has its own way with the name of a single player.
         xml.WriteTextElement("part-name", NameOfPlayer(first),
                              {printedIf(shown != setting::NoPartNames || parts.size() == 1)});
+        if (shown != setting::NoPartNames && parts.size() == 1) { // That of a player's part is printed, so we say it.
+            xml.Open("part-name-display");
+            xml.WriteTextElement("display-text", NameOfPlayer(first));
+            xml.EndElement();
+        }
         if (const CString abbreviation = pianist != nullptr ? CString(pianist->abbreviation) : first.GetShortName();
             abbreviation != " ")
             xml.WriteTextElement("part-abbreviation", abbreviation, {printedIf(hasAbbreviations)});

@@ -318,6 +318,9 @@ void MusicXMLImporter::ReadScorePart(const CVXXmlElement& element)
             entry.isNamed = !IsBlank(child.text);
             showsNames |= entry.isNamed && child.GetAttribute("print-object") != "no";
         }
+        else if (child.name == "part-name-display")
+            showsNameOfPlayer |=
+                !IsBlank(child.GetChildText("display-text")) && child.GetAttribute("print-object") != "no";
         else if (child.name == "score-instrument")
             ReadScoreInstrument(child, entry);
         else if (child.name == "midi-instrument")
@@ -838,7 +841,7 @@ void MusicXMLImporter::ShowNumbers()
 void MusicXMLImporter::ShowNames()
 {
     const CSystemManager& manager = part->GetSystemManager();
-    if (!showsNames || partEntries.size() < 2) {
+    if (!showsNames || (partEntries.size() < 2 && !showsNameOfPlayer)) {
         manager.GetFirstSystem()->SetParam(CSystem::LeftIndent, IndentWithoutNames);
         return;
     }

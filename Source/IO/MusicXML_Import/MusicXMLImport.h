@@ -448,7 +448,8 @@ private:
     std::vector<MusicXMLPartGroup> partGroups;
     bool isTimewise = false;
     bool hasAllStaves = true;
-    bool showsNames = false; ///< Some part has a name that is to be printed.
+    bool showsNames = false;        ///< Some part has a name that is to be printed.
+    bool showsNameOfPlayer = false; ///< Also when there is no other part.
     size_t abbreviatedParts = 0;
     // Those that are shown
     int bracketedTuplets = 0;
