@@ -6,6 +6,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/CorrectedMeasure.h"
 #include "Score/Edits/InvisibleTuplets.h"
 #include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/VisitingNotes.h"
@@ -951,7 +952,8 @@ void ChangeValueWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, i
     const int32_t length = chunk.GetLength(true);
     chunk.SetDurationCodeWithUndo(transaction, durationCode);
     chunk.ChangeDots(transaction, dots, false);
-    if (TakeOutNeedlessTuplets(transaction, chunk))
+    const bool leavesTuplet = TakeOutNeedlessTuplets(transaction, chunk);
+    if ((!IsHiddenRest(chunk) && SettleCorrectedMeasure(transaction, measure)) || leavesTuplet)
         return;
     const int32_t longer = (chunk.GetLength(true) - length) * (chunk.IsTremoloPart() ? 2 : 1);
     if (longer > 0 && chunk.GetGraceKind() == CVerticalEventChunk::NoGrace && !measure.GetStaff().IsTablature())
@@ -1017,6 +1019,7 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
         if (IsEmpty(*tuplet))
             tuplet->DeleteWithUndo(transaction);
     }
+    SettleCorrectedMeasure(transaction, measure);
 }
 
 void WriteRestsAnew(CEditTransaction& transaction, CMeasure& measure, int voice, int32_t start, int32_t end,

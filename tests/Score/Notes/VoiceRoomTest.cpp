@@ -97,6 +97,57 @@ protected:
 };
 
 /// As on a page where three values were misread, one of them in the upper voice.
+/// A page was read with a half note in place of a quarter. So what follows that stands in a voice of its own, or the
+/// bar has become too long.
+TEST_F(VoiceRoomTest, ACorrectedValueBringsAMisreadMeasureInOrder)
+{
+    const struct
+    {
+        const char* name;
+        const char* read; ///< Rests are hidden.
+        int key;          ///< of the note that is to be a quarter
+        const char* corrected;
+    } cases[] = {
+        {"one voice", "2:72 2:r & 4:r 4:74 4:76 4:77", 72, "4:72 4:74 4:76 4:77"},
+        {"two voices", "4:60 4:62 4:64 4:65 & 2:72 4:76 4:77 & 4:r 4:74 2:r", 72,
+         "4:72 4:74 4:76 4:77 & 4:60 4:62 4:64 4:65"},
+        {"notes that have changed their voices", "2:72 4:60 4:77 & 4:62 4:74 4:76 4:64 & 4:r 4:65 2:r", 72,
+         "4:72 4:74 4:76 4:77 & 4:62 4:65 4:60 4:64"},
+        {"a note that is still wrong", "4:60 4:62 4:64 8:65 & 2:72 4:76 4:77 & 4:r 4:74 2:r", 72,
+         "4:60 4:62 4:64 8:65 & 4:72 4:76 4:77 & 4:r 4:74 2:r!"},
+        {"a bar that has become too long", "4:72 4:74 2:76 4:r & 2:60 2:62 4:64", 62,
+         "4:72 4:74 2:76 & 2:60 4:62 4:64"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        score.RemovePartAt(0);
+        AddPart({CClefChunk::Treble});
+        CSystemManager& manager = Part().GetSystemManager();
+        WriteShortScore(edit, manager, 0, row.read);
+        CDurationChunk* wrong = nullptr;
+        for (const CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents()) {
+            for (CDurationChunk* chunk : event->CollectVoices()) {
+                chunk->SetRecogRect({CRect(100, 100, 120, 120), 0});
+                if (!chunk->HoldsNotes()) {
+                    chunk->HideWithUndo(edit, true);
+                    continue;
+                }
+                const int key = event->GetVoiceChunk(chunk->GetVoice())->GetFirstNote()->GetMidiKey();
+                wrong = key == row.key ? chunk : wrong;
+                if (chunk->IsStemDown() != (key < 70))
+                    static_cast<CStemChunk*>(chunk)->FlipStem(edit);
+            }
+        }
+        Bar(0).SetParam(CSystem::FollowMetre, Bar(0).GetContentLength() <= WholeNote);
+        CheckEach({{row.name, [&] { ChangeValue(*wrong, Quarter); },
+                    [&] {
+                        const std::string now = ListShortScore(manager, 0);
+                        EXPECT_EQ(now.substr(0, now.find(" |")), row.corrected);
+                        EXPECT_TRUE(Bar(0).FollowsMetre());
+                    }}});
+    }
+}
+
 TEST_F(VoiceRoomTest, AChordThatIsTiedToASmallNoteKeepsItsTimeInAnotherVoice)
 {
     Write(0, 0, {Half, Quarter}, true);

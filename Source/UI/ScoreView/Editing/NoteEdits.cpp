@@ -9,6 +9,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Edits/BeamsByHand.h"
+#include "Score/Edits/CorrectedMeasure.h"
 #include "Score/Edits/InvisibleTuplets.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/PageRefill.h"
@@ -354,6 +355,7 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     const bool down = others.empty() ? usualSide != isReversed : TurnOthersAway(transaction, stem, others);
     ResetStem(transaction, stem, down);
     event.GetMeasure()->UpdateVoices(transaction);
+    SettleCorrectedMeasure(transaction, *event.GetMeasure());
     FitInvisibleTuplets(transaction, stem);
     // What is written again joins its beam again.
     const bool fillsPause = std::count(pausing.begin(), pausing.end(), voice) > 0 || stem.GetTuplet(0) != nullptr;
