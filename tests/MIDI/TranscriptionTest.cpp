@@ -433,6 +433,7 @@ TEST_F(Transcription, LowNotesGetTheirClefAlsoBetweenHigherOnes)
         {{waltz, waltz}, "F."},
         {{high, waltz, middle, waltz, high}, "GF..G"},
         {{high, middle, high}, "G.."},
+        {{{60, 54, 60}, {64, 60, 65}, {67, 64, 72}}, "G.."},
     };
     for (const auto& [bars, wanted] : cases) {
         MidiComposer file;

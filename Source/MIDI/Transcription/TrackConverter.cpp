@@ -35,11 +35,7 @@ namespace vx {
 
 namespace {
 
-// Average keys of a measure
-constexpr int LowestOfViolins = 55; // whoever goes no lower needs no bass clef
-constexpr double LowestOfFirstTreble = 60;
-constexpr double LowestOfTreble = 50;
-constexpr double TooHighForBass = 70;
+constexpr int LowestOfViolins = 55; // a key; whoever goes no lower needs no bass clef
 
 /// How hard notes are to read by a clef: each further ledger line counts more than the one before.
 double CountPains(const std::vector<CMidiNote*>& notes, int transposition, CClefChunk::Kind clef)
@@ -51,17 +47,9 @@ double CountPains(const std::vector<CMidiNote*>& notes, int transposition, CClef
     for (const CMidiNote* note : notes) {
         const int key = note->GetPitch() - transposition;
         const double lines = std::floor(std::max({lowest - key, key - highest, 0}) / KeysToLine);
-        pains += lines * (lines + 1) / 2;
+        pains += lines * (lines + 1) * (lines + 2) / 6;
     }
     return pains / static_cast<double>(notes.size());
-}
-
-/// Whether low notes hang far below the staff, although others between them lift their average.
-bool AskForBass(const std::vector<CMidiNote*>& notes, int transposition)
-{
-    constexpr double Unnoticed = 3;
-    return CountPains(notes, transposition, CClefChunk::Treble) >
-           CountPains(notes, transposition, CClefChunk::Bass) + Unnoticed;
 }
 
 /// A beam of a single voice lies on the side that its notes ask for together.
@@ -200,38 +188,45 @@ private:
         staff.GetMeasure(0)->SetStartClefWithUndo(transaction, CClefChunk::Percussion);
     }
 
-    /// The first notes decide on the first clef, also when the track waits for some bars. A clef stays until the notes
-    /// of a measure lie far on the other side.
+    /// Chooses those in which all of the track is easiest to read, when each change is a pain as well. The first one
+    /// also holds for the bars in which the track waits.
     void ChooseClefs()
     {
         if (track.GetMeasures().empty())
             return;
+        constexpr double PainOfChange = 16; // of a bar whose notes have three or four ledger lines
+        constexpr CClefChunk::Kind Clefs[] = {CClefChunk::Treble, CClefChunk::Bass};
+        const bool staysHigh = track.GetNoteRange().lowest - transposition >= LowestOfViolins;
+        struct Step
+        {
+            const CMidiMeasure* measure;
+            std::array<bool, 2> isChange; ///< whether the clef is best reached from the other one
+        };
+        std::vector<Step> steps;
+        std::array<double, 2> pains = {}; // so far, in each of the clefs
+        for (const auto& source : track.GetMeasures()) {
+            const std::vector<CMidiNote*> notes = source->CollectNotes();
+            if (notes.empty())
+                continue;
+            const std::array<double, 2> before = pains;
+            Step& step = steps.emplace_back(Step{source.get(), {}});
+            for (size_t clef = 0; clef < pains.size(); ++clef) {
+                const double afterChange = before[1 - clef] + PainOfChange;
+                step.isChange[clef] = !staysHigh && steps.size() > 1 && afterChange < before[clef];
+                pains[clef] =
+                    (step.isChange[clef] ? afterChange : before[clef]) + CountPains(notes, transposition, Clefs[clef]);
+            }
+        }
         const CSystemManager::UpdatePause pause(staff.GetManager());
         staff.SuspendUpdates();
-        std::optional<CClefChunk::Kind> current;
-        const auto change = [&](const CMidiMeasure& place, CClefChunk::Kind wanted) {
-            if (wanted != current)
-                CClefChunk::Insert(transaction, MeasureOf(place), 0, wanted);
-            current = wanted;
-        };
-        const CMidiMeasure& first = *track.GetMeasures().front();
-        const bool staysHigh = track.GetNoteRange().lowest - transposition >= LowestOfViolins;
-        for (const auto& source : track.GetMeasures()) {
-            CMidiMeasure::NoteStatistics notes;
-            source->AddNoteStatistics(notes);
-            if (notes.count == 0)
+        size_t clef = !staysHigh && pains[1] < pains[0] ? 1 : 0;
+        for (auto step = steps.rbegin(); step != steps.rend(); ++step) {
+            if (!step->isChange[clef])
                 continue;
-            const double threshold = staysHigh                        ? LowestOfViolins
-                                     : !current                       ? LowestOfFirstTreble
-                                     : *current == CClefChunk::Treble ? LowestOfTreble
-                                                                      : TooHighForBass;
-            const bool isLow =
-                static_cast<double>(notes.keySum) / notes.count - transposition < threshold ||
-                (!staysHigh && current != CClefChunk::Bass && AskForBass(source->CollectNotes(), transposition));
-            change(current ? *source : first, isLow ? CClefChunk::Bass : CClefChunk::Treble);
+            CClefChunk::Insert(transaction, MeasureOf(*step->measure), 0, Clefs[clef]);
+            clef = 1 - clef;
         }
-        if (!current)
-            change(first, CClefChunk::Treble);
+        CClefChunk::Insert(transaction, MeasureOf(*track.GetMeasures().front()), 0, Clefs[clef]);
         staff.ResumeUpdates();
     }
 
