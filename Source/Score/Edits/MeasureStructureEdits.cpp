@@ -13,6 +13,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/ControlHandover.h"
 #include "Score/Edits/CutLinks.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/LoudnessHandover.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
@@ -404,10 +405,12 @@ void CMeasure::MakeRepeatLastWithUndo(CEditTransaction& transaction)
     const CMeasure* next = GetNextSystemMeasure();
     const LoudnessBehind loudness(next == nullptr ? std::vector<const CMeasure*>() : std::vector{next});
     const ControlsBehind controls({this});
+    const KeptPitches pitches(*bar); // Ties may lead on from here.
     SettleHiddenTwins(transaction, *this, true);
     DeleteOwnMusic(transaction); // Who reads a row of such signs repeats what stands before all of them.
     SetVisibleWithUndo(transaction, true);
     SetRepeatLastWithUndo(transaction, true);
+    pitches.WriteAccidentals(transaction);
     controls.Restore(transaction);
     loudness.Restore(transaction);
 }

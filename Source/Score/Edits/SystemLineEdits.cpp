@@ -1,6 +1,7 @@
 // Undoable edits of a line of music. The line itself is never stored: they change its bars and measures.
 
 #include "Score/Edits/ControlHandover.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/LoudnessHandover.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/RepeatedMeasures.h"
@@ -193,6 +194,7 @@ void SystemLine::ClearStaffWithUndo(CEditTransaction& transaction, int staffInde
     const ControlsBehind controls({going.begin(), going.end()});
     const CMeasure* next = going.back()->GetNextSystemMeasure();
     const LoudnessBehind loudness(next == nullptr ? std::vector<const CMeasure*>() : std::vector{next});
+    const KeptPitches pitches(*bars.back()); // Ties lead on from there.
     for (const CMeasure* measure : going) {
         HandOverSharedDynamics(transaction, *measure);
         HandOverSharedSigns(transaction, *measure);
@@ -206,6 +208,7 @@ void SystemLine::ClearStaffWithUndo(CEditTransaction& transaction, int staffInde
             bar->GetMeasure(cleared->GetIndex())->ClearAndHideWithUndo(transaction);
     }
     visitors.Settle();
+    pitches.WriteAccidentals(transaction);
     controls.Restore(transaction);
     loudness.Restore(transaction);
 }

@@ -491,6 +491,7 @@ TEST_F(ChordsTest, NotesKeepTheirSoundWhenTheAccidentalOrTieTheyReliedOnGoes)
     const std::vector<At> others = {{0, 1, 4}, {1, 1, 8}, {0, 1, 12}, tied, {0, 2, 4}};
     const std::vector<int> keys = {66, 66, 66, 66, 65};
     expectKeys(others, keys);
+    Part().SetBarsPerLine(edit, 0, 5, 2);
 
     const auto deleteSelection = [&] { Part().DeleteSelection(edit); };
     CheckEach({
@@ -523,6 +524,19 @@ TEST_F(ChordsTest, NotesKeepTheirSoundWhenTheAccidentalOrTieTheyReliedOnGoes)
              Stem({0, 1, 12}).DeleteTies(edit);
          },
          [&] { expectKeys(others, keys); }},
+        {"the line before loses the staff",
+         [&] {
+             Event({1, 1, 8}).DeleteWithUndo(edit);
+             Part().Relayout();
+             Part().FindSystemLineOfBar(Bar(1))->ClearStaffWithUndo(edit, 0, false);
+         },
+         [&] {
+             expectKeys({tied, {0, 2, 4}}, {66, 65});
+         }},
+        {"the measure repeats the one before it", [&] { Measure(0, 1).MakeRepeatLastWithUndo(edit); },
+         [&] {
+             expectKeys({tied, {0, 2, 4}}, {66, 65});
+         }},
     });
 }
 
