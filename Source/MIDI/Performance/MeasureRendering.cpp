@@ -35,11 +35,19 @@ bool DelayStart(CMidiNote& note, int32_t start)
     return true;
 }
 
-/// One key cannot sound twice in one voice. What a group has added or changed gives way to what is written. Returns
-/// the note that sounds last of the two.
+/// Whether only a slur or another mark holds a note until then.
+bool IsHeldOnByMark(const CMidiNote& note, int32_t offset)
+{
+    return note.IsAddedByMark() ||
+           (!IsGenerated(note) && offset >= note.GetTimeOffset() + note.GetDuration(ValueMode::Original));
+}
+
+/// One key cannot sound twice in one voice. What a group has added or changed gives way to what is written, and what is
+/// only held on to all that is struck then. Returns the note that sounds last of the two.
 CMidiNote* ResolveOverlap(CMidiNote& earlier, CMidiNote& later)
 {
-    if (IsGenerated(later)) {
+    const bool isStruck = later.GetPrevTiedNote() == nullptr;
+    if (IsGenerated(later) && !(isStruck && IsHeldOnByMark(earlier, later.GetTimeOffset()))) {
         if (later.GetPrevTiedNote() == nullptr && DelayStart(later, EndOffset(earlier)))
             return &later;
         DeleteGeneratedNote(later);
