@@ -193,9 +193,9 @@ protected:
 
     // The commands
 
-    std::string ChangePaper()
+    std::string ChangePaper() { return ChangePaper(80 + 20 * Below(3)); }
+    std::string ChangePaper(int percent)
     {
-        const int percent = 80 + 20 * Below(3);
         DocumentPageSetup setup = Bars().GetPart().pageSetup;
         for (PageFormat& format : setup.templates) {
             format = PageFormat();
@@ -301,6 +301,19 @@ TEST_F(LooksAfterCommandsTest, LeaveAllWordsReadable)
         ShowScore();
         EXPECT_EQ(Differences(AsFile(stored), AsFile(Stored())), "") << chain;
     }
+}
+
+/// The first line is shorter than others, and has the metre.
+TEST_F(LooksAfterCommandsTest, WordsStayApartInALineThatBecomesTheFirst)
+{
+    ScoreFormat format;
+    format.barsPerLine = 2;
+    ApplyFormat(Context(), format);
+    ChangePaper(80);
+    Select(0, 1);
+    Run(commands::Delete);
+    ShowScore();
+    EXPECT_THAT(FindCoveredWords(Score()), testing::IsEmpty());
 }
 
 /// Diagrams reach far up, where the line above has room for them. Other bars stand there when lines end elsewhere.

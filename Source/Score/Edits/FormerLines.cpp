@@ -197,6 +197,17 @@ std::vector<CSystem*> FormerLines::FindTighterBars() const
     return tighter;
 }
 
+bool FormerLines::HasLessRoom(const CSystem& bar) const
+{
+    for (const Line& line : lines) {
+        for (const Bar& former : line.bars) {
+            if (former.id == bar.GetId())
+                return RoomForNotes(bar) < former.room;
+        }
+    }
+    return false;
+}
+
 void FormerLines::KeepSettings(CEditTransaction& transaction) const
 {
     const BarsOfLines now = FindBarsNow();

@@ -35,6 +35,8 @@ public:
     void KeepBreaks(CEditTransaction& transaction) const;
     /// Returns the bars whose notes have less room for their size than before, beyond what nobody sees.
     std::vector<CSystem*> FindTighterBars() const;
+    /// Whether a bar has less room for its notes than before, wherever it is now.
+    bool HasLessRoom(const CSystem& bar) const;
     /// A line keeps its indents and the distances of its staves when it begins with another bar now. For an edit that
     /// has brought bars or taken some, before the others below.
     void KeepSettings(CEditTransaction& transaction) const;

@@ -43,15 +43,18 @@ bool HasFilledLines(CEditTransaction& transaction, CPart& part)
     return !part.pageSetup.FollowsScan() && JudgeLines(transaction, part).mostAreOurs;
 }
 
-/// Returns the bars of the lines in which some had too little room. It paginates.
-std::vector<CSystem*> FillCrowdedLines(CEditTransaction& transaction, CPart& part)
+/// Returns the bars of the lines in which some had too little room. It paginates. Given the former lines, it leaves
+/// those alone that were crowded before.
+std::vector<CSystem*> FillCrowdedLines(CEditTransaction& transaction, CPart& part, const FormerLines* former = nullptr)
 {
     std::vector<CSystem*> filled;
     part.Paginate(false);
     SignsBesideNotes signs(part);
     for (const SystemLine* line : part.CollectLines()) {
         const std::vector<CSystem*> bars = line->GetBars();
-        if (std::all_of(bars.begin(), bars.end(), &HasRoomForMusic))
+        const auto hasLessRoom = [&](const CSystem* bar) { return former == nullptr || former->HasLessRoom(*bar); };
+        if (std::none_of(bars.begin(), bars.end(), hasLessRoom) ||
+            std::all_of(bars.begin(), bars.end(), &HasRoomForMusic))
             continue;
         FillLine(transaction, bars, line->GetPage().GetFormat());
         filled.insert(filled.end(), bars.begin(), bars.end());
@@ -261,7 +264,7 @@ void PageRefill::SpaceCrowded(bool (*isCrowded)(const CSystem&))
 
 bool PageRefill::RunWithinLines(const std::vector<CSystem*>& edited)
 {
-    const std::vector<CSystem*> refilled = lines.KeepWithinLines(transaction, edited);
+    std::vector<CSystem*> refilled = lines.KeepWithinLines(transaction, edited);
     const bool haveSameBars = lines.HaveSameBars();
     if (!haveSameBars) {
         lines.KeepDistances(transaction);
@@ -270,6 +273,11 @@ bool PageRefill::RunWithinLines(const std::vector<CSystem*>& edited)
     part.Paginate(false);
     lines.KeepProportions(transaction);
     PaginateWithSigns(); // The bars that a line has kept may have grown, too.
+    if (!haveSameBars &&
+        !part.pageSetup.FollowsScan()) { // One of them may have become the first line, which is shorter.
+        const std::vector<CSystem*> crowded = FillCrowdedLines(transaction, part, &lines);
+        refilled.insert(refilled.end(), crowded.begin(), crowded.end());
+    }
     if (!refilled.empty()) {
         for (CSystem* bar : refilled)
             SpaceNaturally(transaction, *bar, true);
