@@ -464,11 +464,9 @@ private:
             ++wanted[page];
             --wanted[page + 1];
             draft.PlaceSymbols(wanted);
-            if (CountLinesOfPages(part)[page] == lineCounts[page]) {
+            if (CountLinesOfPages(part)[page] == lineCounts[page])
                 draft.PlaceSymbols(lineCounts);
-                continue;
-            }
-            lineCounts = CountLinesOfPages(part);
+            lineCounts = CountLinesOfPages(part); // With signs at new places the later pages may even save one.
             if (CountLinesAlone() <= linesAloneBefore)
                 best = lineCounts;
         }
