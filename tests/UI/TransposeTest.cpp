@@ -554,6 +554,19 @@ TEST_F(TransposeTest, OneChoiceOfAPartHoldsForEveryKindOfChange)
     EXPECT_TRUE(Pitches() == before && Note(0).GetMidiKey() == upper + 2) << "only the upper staff was chosen";
 }
 
+TEST_F(TransposeTest, TheClefThatIsSeenIsForThePartThatIsChosenNext)
+{
+    Bars().GetStaff(1)->GetMeasure(0)->SetStartClefWithUndo(Edit(), CClefChunk::Bass);
+    ShowScore();
+    replies = {[](QWidget& window) {
+                   Find<QAbstractButton>(window, "radioButtonChangeClef").click();
+                   Find<QComboBox>(window, "comboBoxPart").setCurrentIndex(2);
+               },
+               Press(QDialogButtonBox::Ok)};
+    Run(commands::Transpose);
+    EXPECT_EQ(Measure(1, 0).GetStartClef()->GetKind(), CClefChunk::Treble);
+}
+
 TEST_F(TransposeTest, AnOssiaMovesWithItsStaff)
 {
     CStaff& ossia = *Bars().InsertStaffWithUndo(Edit(), CStaff::OssiaBelow, 1);

@@ -221,7 +221,8 @@ void CTransposeDlg::OnChoosePart()
 }
 
 /// Instruments that transpose have keys of their own, and later measures may have others. The new key is that of the
-/// chosen music, whatever the user has looked at when he opened the dialog.
+/// chosen music, whatever the user has looked at when he opened the dialog. A clef that he sees while he chooses the
+/// part is the one that he wants: its own would change nothing.
 void CTransposeDlg::OnChooseRange()
 {
     const CMeasure* now = &model;
@@ -238,7 +239,10 @@ void CTransposeDlg::OnChooseRange()
         old = value;
     };
     follow(oldKey, keyPick, FindKeyOfMusic(*now));
-    follow(oldClef, clefPick, PickableClefOf(*now));
+    if (options.changeKind == TransposeOptions::Clef)
+        oldClef = PickableClefOf(*now);
+    else
+        follow(oldClef, clefPick, PickableClefOf(*now));
     ShowPick();
     EnableControls();
 }
