@@ -1696,6 +1696,24 @@ TEST_F(InsertToolTest, AMetronomeMarkBehindATempoWordBelongsToItsNote)
     EXPECT_EQ(Sign(0, 0, tags::TempoMark)->GetTime(), 0);
 }
 
+TEST_F(InsertToolTest, AMetronomeMarkBehindAnyWordsBeginsWithThem)
+{
+    WriteShortScore(Edit(), Bars(), 0, "4:72 4:72 4:72 4:72");
+    CTextChunk& text = *CTextChunk::Insert(Edit(), Measure(0, 0), Event(0, 0, 0).GetPosition());
+    text.SetTextDataWithUndo(Edit(), TextData("Not fast", 0));
+    text.SetPitchWithUndo(Edit(), HeightAt(13));
+    ShowScore();
+    const HitItem& words = *text.GetFirstHandleItem();
+    replies = {Press(QDialogButtonBox::Ok)};
+    Put({PaletteMetronomeMark}, PointOf({0, 0, 1, 13}));
+    const CMeasureChunk* mark = Sign(0, 0, tags::TempoMark);
+    ASSERT_NE(mark, nullptr);
+    EXPECT_EQ(mark->GetTime(), 0);
+    ShowScore();
+    const HitItem& shown = *mark->GetFirstHandleItem();
+    EXPECT_TRUE(shown.left >= words.right || shown.top > words.bottom || shown.bottom < words.top);
+}
+
 TEST_F(InsertToolTest, ATempoOverTheRestOfOnePlayerBeginsWithTheNoteUnderIt)
 {
     WriteShortScore(Edit(), Bars(), 0, "1:r | 1:r | 1:r | 1:r");

@@ -24,6 +24,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -280,6 +281,27 @@ void SignEdits::InsertSimpleSymbol(CommandId command, int32_t x, int32_t height,
     hasOwnHeight ? signs.RunNearby(transaction) : signs.RunForNewSigns(transaction);
 }
 
+/// "Not fast" is no tempo word, but the metronome mark behind it begins with it, too. Null without such a text.
+static const CTextChunk* FindTextBefore(const CMeasure& measure, int32_t position)
+{
+    constexpr int32_t LeastWidth = 4, WidestGap = 3;                     // staff spaces
+    constexpr int32_t TopLine = HeightAt(8), LowestTitle = HeightAt(32); // Titles stand over the music of the page.
+    const int32_t space = measure.GetParam(CMeasure::LineSpacing);
+    const CTextChunk* found = nullptr;
+    for (const auto& chunk : measure.GetChunks()) {
+        const auto* text = dynamic_cast<const CTextChunk*>(chunk.get());
+        if (text == nullptr || text->IsHidden() || text->GetPitch() < TopLine || text->GetPitch() > LowestTitle ||
+            text->GetPosition() >= position)
+            continue;
+        const int32_t width = RightOfText(*text) - text->GetLinearX();
+        const int64_t distance =
+            int64_t{position - text->GetPosition()} * measure.GetSystem().GetRoomForNotes() / MeasureWidth;
+        if (width >= LeastWidth * space && distance <= width + WidestGap * space)
+            found = text;
+    }
+    return found;
+}
+
 void SignEdits::InsertTempoMark(int32_t x)
 {
     MeasurePosition place = *context.FindPlaceAt(x, true);
@@ -293,7 +315,9 @@ void SignEdits::InsertTempoMark(int32_t x)
     LayoutRenewal signs(context.GetActivePart());
     if (!place.measure->IsVisible())
         place.measure->SetVisibleWithUndo(transaction, true);
-    const CTempoSymbolChunk* word = FindWordBefore(*place.measure, place.position);
+    const CMeasureChunk* word = FindWordBefore(*place.measure, place.position);
+    if (word == nullptr)
+        word = FindTextBefore(*place.measure, place.position);
     CTempoMarkChunk& mark =
         *CTempoMarkChunk::Insert(transaction, *place.measure, word == nullptr ? place.position : word->GetPosition());
     mark.ChangeWithUndo(transaction, dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo);
