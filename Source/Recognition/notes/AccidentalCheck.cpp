@@ -1,6 +1,7 @@
 // The network's opinion on the accidentals of a chord, after the tests of their shapes.
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/SingleDigitList.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/AccidentalFinder.h"
@@ -18,7 +19,11 @@ constexpr double WidestGapOfFlats = 0.3; // of a double flat
 constexpr double WidestAccidental = 1.2;
 constexpr double ShortestSharpStroke = 1.6;
 constexpr double WidestClefAndKey = 9, FarthestKey = 1.25; // from the start of the staff, and above or below it
-constexpr int PositionsOfOne = 2;                          // between heads that cannot both have one in the same column
+constexpr double TopOfFinger = 0.85, TopOfStem = 1.6;      // above the row; only a flat has ink between them
+constexpr double AboveRowOfFlat = 1.9;                     // its rectangle
+constexpr double ShortestStemOfFlat = 0.4;                 // there
+constexpr double HeightOfFinger = 1.2;
+constexpr int PositionsOfOne = 2; // between heads that cannot both have one in the same column
 constexpr float LeastDisplacedWeight = 3.2F, LeastDisplacedSharpWeight = 1.8F;
 
 class AccidentalCheck
@@ -160,6 +165,21 @@ private:
                staff.owner.engine->RecognizeRest(window).code == trevakin::SymbolCode::QuarterRest;
     }
 
+    /// A small 2 or 3 beside a head looks like the bowl of a flat, or like a double sharp.
+    bool IsFinger(const SpottedAccidental& spotted) const
+    {
+        const CRect& rect = spotted.rect;
+        const bool isFlat = spotted.code == AccidentalCode::Flat;
+        const int row = isFlat ? rect.top + Pixels(AboveRowOfFlat) : rect.Center().y, side = Pixels(HeightOfFinger);
+        const auto hasStem = [&] {
+            const CRect above = staff.owner.Image().Clipped(
+                {rect.left - Pixels(0.2), row - Pixels(TopOfStem), rect.right, row - Pixels(TopOfFinger)});
+            return staff.owner.Image().ColumnProfile(above).max >= Pixels(ShortestStemOfFlat);
+        };
+        return ((isFlat && !hasStem()) || spotted.code == AccidentalCode::DoubleSharp) &&
+               SingleDigitList(staff.owner).Read({rect.Center().x - side / 4, row - side / 2, side / 2, side}) > 1;
+    }
+
     /// One behind the key may be looked for farther left, where the key's own signs are.
     bool IsOfKey(const CRect& accidental) const
     {
@@ -190,7 +210,7 @@ private:
         if (std::count_if(heads.begin(), heads.end(), isHeadThere) > 1 ||
             staff.owner.clefs.IsCovered(RectToXYWH(spotted.rect), 500) ||
             staff.owner.arpeggios.AreMostOf(spotted.rect) || std::any_of(heads.begin(), heads.end(), isPlainerThere) ||
-            IsOfKey(spotted.rect) || IsQuarterRest(spotted))
+            IsOfKey(spotted.rect) || IsQuarterRest(spotted) || IsFinger(spotted))
             return false;
         for (AccidentalOfHead& other : heads)
             if (isThisOne(other))

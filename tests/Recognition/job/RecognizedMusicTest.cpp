@@ -1018,15 +1018,18 @@ TEST_F(RecognizedMusic, ANoteIsRaisedTwiceWhereItLeadsToARaisedStep)
         EXPECT_FALSE(measure->IsDoubtful());
 }
 
-TEST_F(RecognizedMusic, NumbersOfFingersAreNoDoubleSharps)
+TEST_F(RecognizedMusic, NumbersOfFingersAreNoAccidentals)
 {
     const CRecogItem page{TEST_DATA "/recognition/fingers-beside-heads.tif"};
     EXPECT_EQ(ListShortScore(RecognizedScore({{{"", {page}}}}).Part(), 0),
               "4:67 4:69 4:71 4:69 | 4:74 4:76 4:79 4:76 | 4:69 4:71 4:67 4:69 | "
               "4:78 4:79 4:80 4:81");
-    const CRecogItem belowRaisedSteps{TEST_DATA "/recognition/fingers-below-raised-steps.tif"};
-    EXPECT_EQ(ListShortScore(RecognizedScore({{{"", {belowRaisedSteps}}}}).Part(), 0),
-              "4:64 4:67 4:66 4:64 | 4:71 4:72 4:76 4:78 | 2:76 2:78");
+    for (const char* name : {"fingers-below-raised-steps", "fingers-like-flats"}) {
+        const CRecogItem other{std::string(TEST_DATA "/recognition/") + name + ".tif"};
+        EXPECT_EQ(ListShortScore(RecognizedScore({{{"", {other}}}}).Part(), 0),
+                  "4:64 4:67 4:66 4:64 | 4:71 4:72 4:76 4:78 | 2:76 2:78")
+            << name;
+    }
 }
 
 TEST_F(RecognizedMusic, FingersAreReadThatAreWornThroughOrTouchASlur)
