@@ -1184,6 +1184,19 @@ TEST_F(PaginationTest, AChosenNumberOfBarsLeavesNoLineAloneOnTheLastPage)
     }
 }
 
+TEST_F(PaginationTest, MusicGoesOnWhereAPageHasRunOverUnlessItBeginsWithABreak)
+{
+    BuildPart(1, 10, 40000);
+    Part().pageSetup = LooseLeaves(40000, 4 * 14 * StaffSpace);
+    for (int bar = 0; bar < 10; ++bar)
+        Measure(0, bar).SetSpacingWithUndo(building, 5 * StaffSpace, 5 * StaffSpace, StaffSpace);
+    for (const int bar : {5, 8, 9})
+        SetBreak(bar, CBarlineChunk::BreakPage);
+    ASSERT_EQ(Paginate(), "1 1 1 1 | 1 | 1 1 1 | 1 | 1");
+    DropBreaksBehindOverflow(building, Part());
+    EXPECT_EQ(Breaks(), "1 1 1 1 | 1 1 1 1 | 1 | 1");
+}
+
 TEST_F(PaginationTest, AChosenNumberOfBarsLeavesNoPageNearlyEmptyBeforeABreak)
 {
     constexpr int BarCount = 112;

@@ -22,6 +22,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PageSymbols.h"
+#include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/MeasureBeaming.h"
 #include "Score/Edits/RepeatedMeasures.h"
@@ -775,9 +776,10 @@ void MusicXMLImporter::Finish()
     if (isCancelled())
         return;
     FreeLinesOfFile();
-    WritePageTexts();
     for (const auto& [bar, headings] : headingsOfPieces)
         PlaceHeadingsOfPiece(*transaction, *part, *bar, headings);
+    DropBreaksBehindOverflow(*transaction, *part);
+    WritePageTexts();
     const ScoreUpdates::Pause pause(&score);
     WriteSilentTempos();
     part->ShareGrandStaffDynamics(*transaction); // They have their heights now, by which the hands know them.

@@ -113,6 +113,22 @@ bool BreaksBehindFullPages::DropBehindEmptyPages(CEditTransaction& transaction) 
     return dropsAny;
 }
 
+void DropBreaksBehindOverflow(CEditTransaction& transaction, CPart& part)
+{
+    part.Paginate(false);
+    for (size_t page = 1; page < part.GetPages().size();) {
+        const ScorePage& each = *part.GetPages()[page];
+        CSystem* next = FindBarBehindEmptyPage(each, BreaksBehindFullPages::HalfFull);
+        if (next == nullptr || each.GetLines().front()->FirstBar().HasForcedBreak()) {
+            ++page;
+            continue;
+        }
+        next->GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam,
+                                                  CBarlineChunk::DefaultBreak);
+        ShareGapsOfPages(transaction, part);
+    }
+}
+
 void ShareGapsOfPages(CEditTransaction& transaction, CPart& part)
 {
     std::map<const CSystem*, int32_t> gaps;

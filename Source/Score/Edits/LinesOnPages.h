@@ -56,6 +56,10 @@ private:
     std::set<int32_t> others; ///< the ids of bars on both sides of a break behind such a page
 };
 
+/// The page breaks of a file suit the pages that it had. Where one of these has run over to another page, and this is
+/// less than half full, the music goes on there. It paginates.
+void DropBreaksBehindOverflow(CEditTransaction& transaction, CPart& part);
+
 /// For an edit that has given all lines other distances: each page takes as many of them as fit, and the gaps that had
 /// filled it get what is left. It paginates.
 void ShareGapsOfPages(CEditTransaction& transaction, CPart& part);
