@@ -141,7 +141,7 @@ private:
         if (!positions)
             return {};
         Row row = reader.ScanAccidentalRow(kind, ofFlats ? positions->flats : positions->sharps, firstIndex, starts,
-                                           ClefCode::IsCClef(clef));
+                                           ClefCode::IsCClef(clef) || clef == ClefCode::BaritoneF);
         const auto isTimeSignature = [&](const XYWHRect& box) {
             return HasTimeAt({{box.CentreX(), box.y}, CSize(1, box.height)});
         };

@@ -1427,6 +1427,10 @@ TEST_F(RecognizedMusic, BaritoneClefsBecomeBassClefsWithTheSameNotesAndKey)
         EXPECT_EQ(ListShortScore(result.Part(), staff), "4:48 4:52 4:55 4:45 | 4:48 4:52 4:55 4:45") << staff;
         EXPECT_EQ(result.Part().GetStaff(staff)->GetMeasure(0)->GetKeySignature()->GetKeyValue(), -3) << staff;
     }
+    // Other printers set the signs of the key an octave lower.
+    const RecognizedScore low({{{"", {CRecogItem{TEST_DATA "/recognition/baritone-keys-below.tif"}}}}});
+    EXPECT_EQ(ListShortScore(low.Part(), 0), "4:48 4:51 4:55 4:57");
+    EXPECT_EQ(ListShortScore(low.Part(), 1), "4:47 4:49 4:51 4:52");
 }
 
 TEST_F(RecognizedMusic, SmallPartsKeepWhatStandsCloseTogether)
