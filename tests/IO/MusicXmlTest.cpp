@@ -1281,7 +1281,7 @@ TEST_F(MusicXml, TheHeadsOfSmallPagesStayWhereTheyAre)
     };
     const Text end = Tag("barline", Tag("bar-style", "light-heavy"));
     const Text headings = words("Words by Anna Weber", 8, -100, 70) + words("Whiskey in the Jar", 15, 50, 110) +
-                          words("Peter Bloom", 10, 245, 70);
+                          words("Peter Bloom", 10, 245, 70) + words("(a drinking song)", 8, 100, 75);
     Text bar;
     for (int note = 0; note < 8; ++note)
         bar += Note("C5", 1, "eighth");
@@ -1314,8 +1314,9 @@ TEST_F(MusicXml, TheHeadsOfSmallPagesStayWhereTheyAre)
         }
         const int32_t formerSpace = std::exchange(staffSpace, FindUsualStaffSpace(part));
         EXPECT_TRUE(formerSpace == 0 || std::abs(staffSpace - formerSpace) < formerSpace / 50) << staffSpace;
-        EXPECT_EQ(boxes.size(), 4U) << when;
-        EXPECT_LE(boxes["Whiskey in the Jar"].bottom, boxes["Peter Bloom"].top) << when;
+        EXPECT_EQ(boxes.size(), 5U) << when;
+        EXPECT_LE(boxes["Whiskey in the Jar"].bottom, boxes["(a drinking song)"].top) << when;
+        EXPECT_LE(boxes["(a drinking song)"].bottom, boxes["Peter Bloom"].top) << when;
         EXPECT_LT(boxes["Words by Anna Weber"].right, boxes["Peter Bloom"].left) << when;
         file = Export();
     }

@@ -6,6 +6,7 @@
 #include "IO/Xml/VXXmlDocument.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/ETextStyleMgr.h"
 #include "Score/Layout/Movements.h"
@@ -602,16 +603,19 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
 /// Whether the words of a direction stand as high as titles where a piece may begin behind another.
 bool MusicXMLImporter::StandsOverLaterPiece(const Direction& direction) const
 {
-    constexpr int64_t LeastHeight = 80; // tenths, as CTextChunk::StandsInHeader asks
-    constexpr int64_t LeastOfName = 45; // Those of small letters stand lower.
+    constexpr int64_t LeastHeight = 80;  // tenths, as CTextChunk::StandsInHeader asks
+    constexpr int64_t LeastOfSmall = 45; // Small letters stand lower, but perhaps beside the first note.
+    constexpr int64_t Aside = 100;
     const CVXXmlElement* type = direction.element.FindChild("direction-type");
     const CVXXmlElement* words = type == nullptr ? nullptr : type->FindChild("words");
     const CBarlineChunk& barline = *measure.bar->GetStartBarline();
-    const bool isName = words != nullptr && NamesPeopleOrWork(TextData(CString(std::string(words->text)), 0));
+    const bool isSmall =
+        words != nullptr && (std::abs(ReadNumber(words->GetAttribute("relative-x")).value_or(0)) >= Aside ||
+                             NamesPeopleOrWork(TextData(CString(std::string(words->text)), 0)));
     return words != nullptr && direction.time == 0 && direction.tempo == 0 && !measure.bar->IsFirstInPart() &&
            direction.jump == CJumpChunk::None &&
            (barline.GetKind() > CBarlineChunk::Double || !barline.GetJumps().empty()) &&
-           ReadNumber(words->GetAttribute("default-y")).value_or(0) >= (isName ? LeastOfName : LeastHeight);
+           ReadNumber(words->GetAttribute("default-y")).value_or(0) >= (isSmall ? LeastOfSmall : LeastHeight);
 }
 
 void MusicXMLImporter::ReadHeadingOfPiece(const Direction& direction, const std::string& words)
@@ -669,6 +673,17 @@ void MusicXMLImporter::ChooseHeadingsOfPieces()
         if (BeginsMovement(*bar))
             bar->StopAnnouncing(*transaction);
     }
+}
+
+/// They need room on pages that have just been filled.
+void MusicXMLImporter::PlaceHeadingsOfPieces()
+{
+    if (headingsOfPieces.empty())
+        return;
+    for (const auto& [bar, headings] : headingsOfPieces)
+        PlaceHeadingsOfPiece(*transaction, *part, *bar, headings);
+    ShareGapsOfPages(*transaction, *part);
+    DropBreaksBehindOverflow(*transaction, *part);
 }
 
 /// When the pages are laid out.

@@ -22,7 +22,6 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PageSymbols.h"
-#include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/MeasureBeaming.h"
 #include "Score/Edits/RepeatedMeasures.h"
@@ -776,9 +775,7 @@ void MusicXMLImporter::Finish()
     if (isCancelled())
         return;
     FreeLinesOfFile();
-    for (const auto& [bar, headings] : headingsOfPieces)
-        PlaceHeadingsOfPiece(*transaction, *part, *bar, headings);
-    DropBreaksBehindOverflow(*transaction, *part);
+    PlaceHeadingsOfPieces();
     WritePageTexts();
     const ScoreUpdates::Pause pause(&score);
     WriteSilentTempos();

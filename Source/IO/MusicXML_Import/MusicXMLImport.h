@@ -421,6 +421,7 @@ private:
     bool StandsOverLaterPiece(const Direction& direction) const;
     void ReadHeadingOfPiece(const Direction& direction, const std::string& words);
     void ChooseHeadingsOfPieces();
+    void PlaceHeadingsOfPieces();
 
     // Words: ImportWords.cpp
     /// Such a mark is printed within them, as in "Rasch (\u2669 = 108)". One behind them is an element of its own.

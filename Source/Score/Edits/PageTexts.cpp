@@ -404,18 +404,25 @@ void PlaceHeadingsOfPiece(CEditTransaction& transaction, CPart& part, const CSys
     }
     std::stable_sort(texts.begin(), texts.end(),
                      [](const Text& a, const Text& b) { return a.placed.box.top > b.placed.box.top; });
-    // The names stand beside each other, and all else above them.
+    // The names stand beside each other, if they have room, and all else above them.
+    constexpr int32_t Gap = UnitsPerMillimetre;
     int32_t top = bottom;
-    bool isSideTaken[] = {true, true, true};
+    bool isOverCentred = true;
+    std::vector<CRect> row;
     for (Text& text : texts) {
         const CSize size = text.placed.box.GetSize();
-        if (text.side == 1 || isSideTaken[1] || isSideTaken[text.side]) {
+        const int32_t left = FindLeft(format, 0, size.cx, text.side);
+        const bool hasRoom = std::none_of(row.begin(), row.end(), [&](const CRect& other) {
+            return left < other.right + Gap && other.left < left + size.cx + Gap;
+        });
+        if (text.side == 1 || isOverCentred || !hasRoom) {
             bottom = top;
-            std::fill(std::begin(isSideTaken), std::end(isSideTaken), false);
+            row.clear();
         }
-        isSideTaken[text.side] = true;
+        isOverCentred = text.side == 1;
         top = std::min(top, bottom - size.cy);
-        text.placed.box = {CPoint(FindLeft(format, 0, size.cx, text.side), bottom - size.cy), size};
+        text.placed.box = {CPoint(left, bottom - size.cy), size};
+        row.push_back(text.placed.box);
     }
     int32_t rise = 0; // over high notes
     for (const Text& text : texts)
