@@ -217,6 +217,24 @@ TEST_F(Transcription, ASlurLeavesNoTraceInTheRhythm)
         EXPECT_EQ(ListShortScore(Transcribed(file, WithGrid(Options::Sixteenth, highestVoice)).Manager(), 0), music);
 }
 
+TEST_F(Transcription, LegatoNeedsNoTiesWhereTheStaffMayHaveTwoVoices)
+{
+    const std::string music = "4:62 4:57 2:62 | 8:64 8:66 4.:67 8:69 4:71";
+    Compose(music);
+    MidiComposer file;
+    file.Track().Track();
+    for (const auto& [start, key, length] : SoundsOf(midi))
+        file.Note(start, length + 10, key); // a twelfth of a beat
+    EXPECT_EQ(ListShortScore(Transcribed(file.Finish(), WithGrid(Options::Sixteenth, 1)).Manager(), 0), music);
+}
+
+TEST_F(Transcription, NotesThatFollowEachOtherAreNoChordOnACoarserGrid)
+{
+    const std::string music = "8.:74 16:69 4.:65 16:62 32:70 32:72 4:74 | 32:60 32:62 32:64 32:65 8:67 2.:69";
+    Compose(music);
+    EXPECT_EQ(ListShortScore(Transcribed(Save(), WithGrid(Options::Sixteenth, 0)).Manager(), 0), music);
+}
+
 TEST_F(Transcription, NotesThatAreLetGoEarlyAreWrittenWithoutRests)
 {
     const std::string music = "2:60 4:r 4:62 | 4.:64 8:65 2:67 | 1:69 | 8t:60 8t:62 8t:64 4.:65 4.:r | "

@@ -57,6 +57,28 @@ std::vector<CMidiNote*> CollectWrittenNotes(const CMidiMeasure& measure, bool wi
     return notes;
 }
 
+/// Returns lines between those of the grid, for notes that follow each other too quickly for it. The notes of a chord
+/// sound together, however unevenly they are struck.
+std::vector<int32_t> FindFinerLines(const CMidiMeasure& measure, int32_t grid)
+{
+    constexpr int32_t FinestPart = 4;
+    const int32_t latitude = grid / 8;
+    const std::vector<CMidiNote*> notes = CollectWrittenNotes(measure, false);
+    std::vector<int32_t> lines;
+    for (size_t index = 1; index < notes.size(); ++index) {
+        const int32_t start = StartOf(*notes[index - 1]), next = StartOf(*notes[index]);
+        if (next - start <= grid / FinestPart - latitude || start + LengthOf(*notes[index - 1]) > next + latitude ||
+            RoundToNearest(start, grid) != RoundToNearest(next, grid))
+            continue;
+        int32_t unit = grid / 2;
+        while (unit > grid / FinestPart && RoundToNearest(start, unit) == RoundToNearest(next, unit))
+            unit /= 2;
+        for (const int32_t time : {start, next})
+            lines.push_back(RoundToNearest(time, std::max(unit, 1)));
+    }
+    return lines;
+}
+
 bool ChoosesSound(const CMidiTrackEvent& event)
 {
     return event.GetKind() == status::ProgramChange || event.Is(status::ControlChange, controller::Bank);
@@ -242,9 +264,15 @@ void MidiQuantizer::Quantize(CMidiMeasure& measure, int32_t startGrid, int32_t s
     const int32_t barStart = measure.GetSystem().GetStartTime();
     const std::optional<TripletSpans> triplets =
         keepsTriplets ? std::optional(TripletSpans(measure, startGrid)) : std::nullopt;
+    const std::vector<int32_t> finerLines =
+        keepsNotesApart ? FindFinerLines(measure, startGrid) : std::vector<int32_t>();
     const auto round = [&](int32_t time, int32_t grid) {
-        const std::optional<int32_t> third = triplets ? triplets->FindThird(time) : std::nullopt;
-        return third ? *third : RoundToNearest(time, grid);
+        if (const std::optional<int32_t> third = triplets ? triplets->FindThird(time) : std::nullopt)
+            return *third;
+        int32_t nearest = RoundToNearest(time, grid);
+        for (const int32_t line : finerLines)
+            nearest = std::abs(line - time) < std::abs(nearest - time) ? line : nearest;
+        return nearest;
     };
     for (const MidiEventWatch& watch : watches) {
         CMidiTrackEvent* event = watch.GetEvent();
@@ -352,8 +380,11 @@ void MidiQuantizer::EndSlurredNotes(CMidiTrack& track, bool hasSeveralVoices) co
         const bool isSlurred = hasSeveralVoices
                                    ? next != starts.end() && *next == start + written && starts.count(end) == 0
                                    : next != starts.end();
+        const auto overlapped = starts.upper_bound(std::max(end - (chordGrid + 1) / 2, start + length / 2));
         if (isSlurred && *next < end)
             Place(*note, start, *next - start);
+        else if (hasSeveralVoices && overlapped != starts.end() && *overlapped < end)
+            Place(*note, start, *overlapped - start);
     }
 }
 
@@ -389,7 +420,7 @@ static int32_t FindWrittenEnd(const CMidiPart& part, int32_t start, int32_t end,
     int least = next <= latest ? FindWeakness(part, next, grid) : INT_MAX;
     // The line below counts, too, for whoever holds a note too long.
     const double last = endsWithNext ? std::min<double>(latest, next) : latest;
-    for (int32_t line = end - aboveLine + (aboveLine <= grid / 4 ? 0 : grid); line <= last; line += grid) {
+    for (int32_t line = end - aboveLine + (aboveLine <= grid * 3 / 8 ? 0 : grid); line <= last; line += grid) {
         if (const int weakness = FindWeakness(part, line, grid); line > start && weakness < least) {
             least = weakness;
             written = line;

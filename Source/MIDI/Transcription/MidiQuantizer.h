@@ -30,6 +30,7 @@ public:
     int32_t tolerance = 0;         ///< What is nearer than this to a line of the grid lies on it.
     bool interpretTuplets = false; ///< Groups that look like triplets stay as they are.
     bool keepsTriplets = false;    ///< On a grid of halves, whole triplets go onto their own; see TripletSpans.
+    bool keepsNotesApart = false;  ///< Two that follow each other never go onto the same line, however short they are.
     bool selectedOnly = false;
     bool takesSignsAlong = false;            ///< Words and the like go onto the grid, too.
     int32_t chordGrid = 1;                   ///< A chord's average length goes to the nearest line of this grid.
@@ -49,7 +50,8 @@ public:
     void QuantizeEnds(CMidi& midi, int32_t startGrid, int32_t endGrid) const;
 
     /// Ends each note that was held a little into the next one where that begins, as under a slur. In several voices
-    /// another one may have begun meanwhile: then only those are ended that last exactly as long as a slur makes them.
+    /// another one may have begun meanwhile: then only those are ended that last exactly as long as a slur makes them,
+    /// or less than half a step of the chords' grid into the next one.
     void EndSlurredNotes(CMidiTrack& track, bool hasSeveralVoices) const;
 
     /// Ends each note where its key is struck again. When two voices share a key, MIDI files hold it for both until the

@@ -424,6 +424,7 @@ MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConver
     const bool hasGridOfHalves =
         options.startGrid != MidiConversionOptions::Finest && !MidiConversionOptions::IsTripletGrid(options.startGrid);
     quantizer.keepsTriplets = hasGridOfHalves;
+    quantizer.keepsNotesApart = hasGridOfHalves;
     quantizer.takesSignsAlong = true;
     quantizer.keepsShortNotes = true; // Drums are often played much shorter than any grid.
 
