@@ -197,7 +197,7 @@ private:
         // There is no room for two in one column before heads so close to each other.
         const auto isThisOne = [&](const AccidentalOfHead& other) {
             return other.code != AccidentalCode::None && std::abs(other.position - head.position) <= PositionsOfOne &&
-                   std::abs(other.rect.Center().x - spotted.rect.Center().x) < s / 3;
+                   std::abs(other.rect.Center().x - spotted.rect.Center().x) < s / 2;
         };
         const auto isPlainerThere = [&](const AccidentalOfHead& other) {
             return isThisOne(other) &&
@@ -220,11 +220,22 @@ private:
         head.weight = spotted.weight;
         if (head.code != AccidentalCode::Flat)
             return true;
-        for (const SpottedAccidental& twin :
-             spotter.Along(head.head.Center().y, {head.rect.left - Pixels(WidestAccidental * 0.75), head.rect.left}))
+        const int row = head.head.Center().y;
+        const Span before{head.rect.left - Pixels(WidestAccidental * 0.75), head.rect.left};
+        // In a second, the flat of the other head is seen from here, too, but more plainly from its own row.
+        const auto isOfNeighbour = [&](const SpottedAccidental& twin) {
+            for (const AccidentalOfHead& other : heads)
+                if (std::abs(other.position - head.position) == 1)
+                    for (const SpottedAccidental& there : spotter.Along(other.head.Center().y, before))
+                        if (there.code == AccidentalCode::Flat && there.weight > twin.weight &&
+                            std::abs(there.rect.left - twin.rect.left) < s / 2)
+                            return true;
+            return false;
+        };
+        for (const SpottedAccidental& twin : spotter.Along(row, before))
             if (twin.code == AccidentalCode::Flat && twin.IsSure() &&
                 head.rect.left - twin.rect.right < Pixels(WidestGapOfFlats) &&
-                HasTwoStems({twin.rect.left, head.rect.right}, head.head.Center().y)) {
+                HasTwoStems({twin.rect.left, head.rect.Center().x}, row) && !isOfNeighbour(twin)) {
                 head.code = AccidentalCode::DoubleFlat;
                 head.rect.UnionWith(twin.rect);
             }

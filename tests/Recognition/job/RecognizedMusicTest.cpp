@@ -342,6 +342,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "4:64 4:57 4:55 4:52 | 4:48 4:47 4:50 4:53 | 1:43"},
         {"But it holds for that note when it opens its bar", "clef-over-first-note",
          "8:48 8:55 8:52 8:55 8:60 8:55 | 8:64 8:67 8:65 8:69 8:67 8:71 | 8:43 8:50 8:47 8:50 8:53 8:50"},
+        {"Before a second, two flats belong to two notes", "flats-of-seconds",
+         "4:37+39 4:39+40 4:47+49 4:61+63 | 4:37+39 4:61+63 4:39+40 4:61+63 | 4:61+63 4:42+44 4:37+39 4:54+56"},
         {"A short upbeat at the end of a line is no time signature", "upbeat-at-line-end",
          "16:76 16:74 16:72 16:71 16:72 16:74 16:76 16:77 16:79 16:77 16:76 16:74 16:76 16:77 16:79 16:76 | "
          "16:76 16:74 16:72 16:71 16:72 16:74 16:76 16:77 16:79 16:77 16:76 16:74 16:77 16:76 16:74 | 16:74"},
