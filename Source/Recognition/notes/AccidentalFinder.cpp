@@ -338,7 +338,12 @@ bool FindAccidentals(const StaveParams& staff, AccidentalsOfHeads& heads) { retu
 bool HasStemOfFlat(const CRunLengthImage& image, const CRect& box)
 {
     constexpr double ShortestStem = 0.6; // of its height; worn print has gaps
-    return image.ColumnProfile(image.Clipped(box)).max >= ShortestStem * box.Height();
+    const CRect within = image.Clipped(box);
+    Profile ink;
+    image.ColumnProfile(within, ink);
+    const int stem = within.left + FindProfilePeak(ink, ink.max, 0);
+    const CRect foot = image.Clipped({stem - 1, within.bottom - within.Height() / 3, stem + 2, within.bottom});
+    return ink.max >= ShortestStem * box.Height() && image.ColumnProfile(foot).max >= ShortestStem * foot.Height();
 }
 
 } // namespace vx
