@@ -120,6 +120,10 @@ public:
 
     const CLocStem* Resolve()
     {
+        if (IsRimOfHeads(a, b))
+            return &a;
+        if (IsRimOfHeads(b, a))
+            return &b;
         if (IsSideOfHeads(a, b))
             return TakeHeads(b, a);
         if (IsSideOfHeads(b, a))
@@ -153,6 +157,22 @@ public:
     }
 
 private:
+    /// A stem goes on beyond its heads. Where that of half notes touches a full head of the other voice, the stroke on
+    /// their other side has only the half notes.
+    bool IsRimOfHeads(const CLocStem& stroke, const CLocStem& stem) const
+    {
+        const int margin = OneSpace(staff) / 4;
+        const auto isOfStem = [&](const CLocNote& head) {
+            return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& other) {
+                return other.position == head.position && other.filled == head.filled;
+            });
+        };
+        return !stroke.HasBeams() && stroke.flags == 0 && stroke.notes.Count() > 1 &&
+               stroke.notes.Count() < stem.notes.Count() && LengthAbove(stroke) <= margin &&
+               LengthBelow(stroke) <= margin && std::max(LengthAbove(stem), LengthBelow(stem)) > OneSpace(staff) &&
+               std::all_of(stroke.notes.begin(), stroke.notes.end(), isOfStem);
+    }
+
     /// The sides of heads above each other form a stroke that ends with them, or in the flag below them. The stem on
     /// their other side goes on.
     bool IsSideOfHeads(const CLocStem& stroke, const CLocStem& stem) const

@@ -344,6 +344,9 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "8:48 8:55 8:52 8:55 8:60 8:55 | 8:64 8:67 8:65 8:69 8:67 8:71 | 8:43 8:50 8:47 8:50 8:53 8:50"},
         {"Before a second, two flats belong to two notes", "flats-of-seconds",
          "4:37+39 4:39+40 4:47+49 4:61+63 | 4:37+39 4:61+63 4:39+40 4:61+63 | 4:61+63 4:42+44 4:37+39 4:54+56"},
+        {"Half notes may touch the full one of the upper voice", "half-notes-under-full-one",
+         "4.:83 8:88 & 2:76+79 | 4.:81 8:86 & 2:74+77 | 4.:79 8:84 & 2:72+76 | 4.:76 8:81 & 2:69+72 | "
+         "4.:72 8:77 & 2:65+69 | 4.:71 8:76 & 2:64+67"},
         {"A short upbeat at the end of a line is no time signature", "upbeat-at-line-end",
          "16:76 16:74 16:72 16:71 16:72 16:74 16:76 16:77 16:79 16:77 16:76 16:74 16:76 16:77 16:79 16:76 | "
          "16:76 16:74 16:72 16:71 16:72 16:74 16:76 16:77 16:79 16:77 16:76 16:74 16:77 16:76 16:74 | 16:74"},
