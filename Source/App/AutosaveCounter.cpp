@@ -99,7 +99,7 @@ bool AutosaveCounter::IsAtRest() const
 void AutosaveCounter::SaveWhenAtRest()
 {
     if (!document.HasUnsavedWork())
-        return;
+        return RemoveFiles(); // What the user has taken back must not be offered as his latest work.
     if (IsAtRest() && writesToCome == 0)
         Save();
     else

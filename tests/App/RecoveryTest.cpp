@@ -205,6 +205,21 @@ TEST_F(Recovery, ASavedScoreIsNotOfferedAgain)
     EXPECT_EQ(ListAutosaves().size(), 0);
 }
 
+TEST_F(Recovery, WhatWasTakenBackIsNotOfferedAgain)
+{
+    Start();
+    app->SetPageInt(app_setting::AutosaveRule, app_setting::AutosaveByMinutes);
+    app->SetPageInt(app_setting::AutosaveMinutes, 1);
+    CVexmora4Doc& document = *Open(MakeScore("a.enf"));
+    SetTempo(document, 61);
+    for (const int files : {1, 0}) {
+        document.GetAutosave().CountMinute();
+        Settle();
+        EXPECT_EQ(ListAutosaves().size(), files);
+        Run(commands::Undo);
+    }
+}
+
 TEST_F(Recovery, AnAutosaveThatFailsIsToldOnce)
 {
     Start();
