@@ -127,7 +127,6 @@ constexpr SettingDefault MainSettings[] = {
     {TransposeKind, 1},
     {TransposeMoveNotes, 2},
     {TransposeSemitones, 0},
-    {TransposeOctaves, 0},
     {TransposeStrategy, 0},
     {MidiEcho, true},
     {ExternalTimer, false},

@@ -210,7 +210,6 @@ constexpr uint32_t TransposeOptions = 784;
 constexpr uint32_t TransposeKind = 785;
 constexpr uint32_t TransposeMoveNotes = 786;
 constexpr uint32_t TransposeSemitones = 787;
-constexpr uint32_t TransposeOctaves = 788;
 constexpr uint32_t TransposeStrategy = 789;
 
 // Recording

@@ -567,6 +567,19 @@ TEST_F(TransposeTest, TheClefThatIsSeenIsForThePartThatIsChosenNext)
     EXPECT_EQ(Measure(1, 0).GetStartClef()->GetKind(), CClefChunk::Treble);
 }
 
+TEST_F(TransposeTest, AnOctaveIsForOneClefOnly)
+{
+    const auto octaves = [](QWidget& window) -> QSpinBox& { return Find<QSpinBox>(window, "spinBoxNOctaves"); };
+    const Reply clef = [](QWidget& window) {
+        Find<QAbstractButton>(window, "radioButtonChangeClef").click();
+        Find<QScrollBar>(window, "scrollBar").triggerAction(QAbstractSlider::SliderSingleStepAdd);
+    };
+    replies = {clef, [&](QWidget& window) { octaves(window).setValue(1); }, Press(QDialogButtonBox::Ok)};
+    Run(commands::Transpose);
+    replies = {clef, [&](QWidget& window) { EXPECT_EQ(octaves(window).value(), 0); }, Press(QDialogButtonBox::Ok)};
+    Run(commands::Transpose);
+}
+
 TEST_F(TransposeTest, AnOssiaMovesWithItsStaff)
 {
     CStaff& ossia = *Bars().InsertStaffWithUndo(Edit(), CStaff::OssiaBelow, 1);

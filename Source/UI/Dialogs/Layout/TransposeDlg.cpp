@@ -342,7 +342,8 @@ void CTransposeDlg::LoadSettings()
     form->radioButtonMoveUp->setChecked(direction == MoveNotes::Up);
     form->radioButtonMoveDown->setChecked(direction == MoveNotes::Down);
     form->spinBoxNSteps->setValue(settings.GetInt(app_setting::TransposeSemitones));
-    form->spinBoxNOctaves->setValue(settings.GetInt(app_setting::TransposeOctaves));
+    // An octave was for one part. With the next change of a clef it would move music that shall sound as before.
+    form->spinBoxNOctaves->setValue(0);
     form->comboBoxStrategy->setCurrentIndex(std::clamp(settings.GetInt(app_setting::TransposeStrategy), 0, 1));
 }
 
@@ -357,7 +358,6 @@ void CTransposeDlg::SaveSettings() const
     settings.SetInt(app_setting::TransposeKind, options.changeKind);
     settings.SetInt(app_setting::TransposeMoveNotes, int32_t(options.moveNotes));
     settings.SetInt(app_setting::TransposeSemitones, options.semitones);
-    settings.SetInt(app_setting::TransposeOctaves, options.octaves);
     settings.SetInt(app_setting::TransposeStrategy, int32_t(options.strategy));
 }
 
