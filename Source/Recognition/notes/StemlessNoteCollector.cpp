@@ -79,6 +79,15 @@ bool HasAllLedgerLines(const StemlessHead& head, const StaveParams& staff)
         if ((isAbove ? own.Top() - rect.bottom : rect.top - own.Bottom()) <= FarthestLedgerLine * staff.Space())
             (IsOfHairpin(rect, staff) ? hasHairpinAtStaff : hasLineAtStaff) = true;
     }
+    const auto isInPlace = [&](int number) { // from the staff
+        const int y = StaffStepY(own, isAbove ? -2 * number : 2 * (own.lineCount - 1 + number));
+        return std::any_of(lines.begin(), lines.end(), [&](const Span& line) {
+            return std::abs(top + (line.first + line.end) / 2 - y) <= (0.4 + 0.05 * number) * staff.Space();
+        });
+    };
+    for (int number = 1; number <= wanted; ++number)
+        if (!isInPlace(number))
+            return false;
     return int(lines.size()) >= wanted && (wanted <= 0 || hasLineAtStaff || !hasHairpinAtStaff);
 }
 

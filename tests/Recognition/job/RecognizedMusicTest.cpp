@@ -527,6 +527,22 @@ TEST_F(RecognizedMusic, AWholeNoteRightUnderHalfNotesIsNoneOfTheirChord)
               "2:58+61 2:60 & 1:53 | 2:58+61 2:58 & 1:53 | 2:53+56 2:55+58 & 1:50 | 2:45+48 2:43 & 1:41");
 }
 
+TEST_F(RecognizedMusic, WholeNotesAreReadInAllTheirChordsAndByOneHand)
+{
+    const CRecogItem chords{TEST_DATA "/recognition/chords-of-whole-notes.tif"};
+    const RecognizedScore page({{{"", {chords}}}});
+    EXPECT_EQ(ListShortScore(page.Part(), 0),
+              "1:72+76 | 1:71+74 | 1:69+72 | 1:67+71 | 1:65+69 | 1:64+67 | 1:62+65 | 1:60+64 | 1:59+62 | 1:57+60 | "
+              "1:67+71+74 | 1:65+69+72+76 | 1:64+67+71 | 1:62+66+69 | 1:61+64+68 | 1:60+64+67+71 | 1:72+76+79 | "
+              "1:76+79 | 1:77+81 | 1:79+83 | 1:81+84 | 1:59+83+86");
+    EXPECT_EQ(ListShortScore(page.Part(), 1),
+              "1:48+52 | 1:47+50 | 1:45+48 | 1:43+47 | 1:41+45 | 1:52+55 | 1:50+53 | 1:48+52 | 1:47+50 | 1:45+48 | "
+              "1:55+59+62 | 1:53+57+60+64 | 1:52+55+59 | 1:50+54+57 | 1:49+52+56 | 1:48+52+55+59 | 1:60+64+67 | "
+              "1:64+67 | 1:65+69 | 1:67+71 | 1:69+72 | 1:71+74");
+    const CRecogItem ledgerLines{TEST_DATA "/recognition/whole-notes-near-other-hand.tif"};
+    EXPECT_EQ(ListShortScore(RecognizedScore({{{"", {ledgerLines}}}}).Part(), 0), "1:79+83 | 1:81+84 | 1:83+86");
+}
+
 TEST_F(RecognizedMusic, HeavyStrokesOfATremoloAreNoHeads)
 {
     const CRecogItem page{TEST_DATA "/recognition/heavy-tremolos.tif"};
