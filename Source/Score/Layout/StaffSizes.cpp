@@ -79,7 +79,7 @@ WantedStaves FindStavesForOtherPaper(const CPart& part, const FormerPaper& forme
 {
     constexpr double Noticeable = 0.9, Enlarged = 1.06;
     const auto& staves = part.GetSystemManager().GetStaves();
-    const CStaff& staff = *staves.front();
+    const CStaff& staff = *part.GetSystemManager().GetNormalStaff(0); // Others may stand above it as ossias.
     const double space = static_cast<double>(staff.GetMeasure(0)->GetParam(CMeasure::LineSpacing)) * 100 /
                          (staff.IsTablature() ? TablaturePercent : 100);
     const double usual = FindStaffSpace(part, former.format, wanted);
@@ -117,9 +117,22 @@ void ChooseStaffSize(CPart& part, double factor, WantedStaves wanted)
     const double chosen = factor * FindStaffSpace(part, part.pageSetup.GetPageFormat(0), wanted);
     const int32_t space = std::max(static_cast<int32_t>(chosen), SmallestStaffSpace);
     const CSystemManager::UpdatePause pause(manager);
+    const auto resize = [&](const CStaff& staff, const auto& findSpace) {
+        for (CMeasure* measure : staff.GetMeasures())
+            measure->SetParam(CMeasure::LineSpacing, findSpace(*measure));
+    };
+    const CStaff& usual = *manager.GetNormalStaff(0);
     for (const auto& staff : manager.GetStaves()) {
-        for (CMeasure* measure : staff->GetMeasures())
-            measure->SetParam(CMeasure::LineSpacing, staff->IsTablature() ? space * TablaturePercent / 100 : space);
+        if (staff->IsOssia()) // It stays as much smaller than the others.
+            resize(*staff, [&](const CMeasure& measure) {
+                const int32_t former = usual.GetMeasure(measure.GetIndex())->GetParam(CMeasure::LineSpacing);
+                return space * measure.GetParam(CMeasure::LineSpacing) / std::max(former, 1);
+            });
+    }
+    for (const auto& staff : manager.GetStaves()) {
+        if (!staff->IsOssia())
+            resize(*staff,
+                   [&](const CMeasure&) { return staff->IsTablature() ? space * TablaturePercent / 100 : space; });
     }
 }
 
