@@ -151,6 +151,25 @@ TEST_F(EditCommandsTest, BeamsGiveBackTheRoomOfFlags)
     EXPECT_NEAR(gap(2), gap(0), gap(0) / 20);
 }
 
+TEST_F(EditCommandsTest, ACueTakesItsRoomFromTheGapsOfAFullPage)
+{
+    CPart& part = Bars().GetPart();
+    constexpr int32_t Gap = 20000;
+    Bars().GetSystem(3)->SetParamWithUndo(Edit(), CSystem::TopOffset, Gap);
+    ShowScore();
+    const ScorePage& page = *part.FirstPage();
+    const int32_t free = page.GetContentHeight() - page.GetHeaderHeight() - page.GetUsedHeight();
+    ASSERT_GT(free, 0);
+    for (PageFormat& format : part.pageSetup.templates)
+        format.height -= free;
+    part.Relayout();
+    ShowScore();
+    ASSERT_EQ(part.GetPageCount(), 1);
+    RunAt({0, 1, 1}, InsertOssiaAbove);
+    EXPECT_TRUE(Measure(0, 1).GetStaff().IsOssia());
+    EXPECT_EQ(part.GetPageCount(), 1);
+}
+
 TEST_F(EditCommandsTest, ChangeTheStructure)
 {
     CheckRows({

@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/Edits/BarlineSigns.h"
+#include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/TempoHandover.h"
@@ -286,6 +287,7 @@ void InsertOssia(ScoreContext& context, bool above)
         CEditTransaction& transaction = context.GetTransaction();
         const EditLevel step(transaction, above ? undo::InsertOssia : undo::InsertOssiaAgain);
         const PlacesOfAllTitles titles(context.GetScore());
+        const LinesOnPages lines(context.GetActivePart());
         const CStaff::Kind kind = model->IsOssia() ? model->GetStaff().GetKind()
                                   : above          ? CStaff::OssiaAbove
                                                    : CStaff::OssiaBelow;
@@ -302,6 +304,8 @@ void InsertOssia(ScoreContext& context, bool above)
         staff->CleanUpOssia(transaction);
         context.GetActivePart().Relayout(); // Its clef and key take room from the notes of the bar.
         AutoSpace(transaction, measure->GetSystem());
+        if (!context.GetActivePart().pageSetup.FollowsScan())
+            lines.Keep(transaction);
         titles.PutBack(transaction);
     }
     context.RefreshIfChanged();
