@@ -242,6 +242,21 @@ TEST_F(SystemManagerTest, APartHasStavesAsLargeAsThoseOfItsScore)
     EXPECT_EQ(Bars().GetStaff(0)->GetMeasure(0)->GetParam(CMeasure::LineSpacing), Large);
 }
 
+TEST_F(SystemManagerTest, APartFillsItsLinesWhereThePagesOfTheScoreHadASingleBar)
+{
+    for (const auto& bar : Bars().GetSystems()) {
+        bar->ResizeWithUndo(Edit(), 70000);
+        if (!bar->IsFirstInPart())
+            bar->GetStartBarline()->SetParamWithUndo(Edit(), CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+    }
+    ShowScore();
+    ASSERT_EQ(Bars().GetPart().GetPageCount(), 9);
+    RunOnLine(SystemManager, 0, {Tick(1, false), Tick(2, false), Tick(3, false), Click("btnApplyToNew")});
+    ASSERT_EQ(CountWindows(), 2);
+    EXPECT_EQ(Bars().GetPart().GetPageCount(), 1);
+    EXPECT_GT(LineOf(0, 0).GetMeasures().size(), 2U);
+}
+
 /// A dynamic between two staves, which has room above the lower one, comes down to it with the staff that goes.
 TEST_F(SystemManagerTest, DynamicsOfAPlayersPartStandClearOfItsNotes)
 {

@@ -64,6 +64,10 @@ void KeepSignsClear(CEditTransaction& transaction, CPart& part);
 /// paginated, and is again.
 void CloseUpLines(CEditTransaction& transaction, CPart& part);
 
+/// Returns whether even the fullest line holds less than half of what it could. So it is where the pages of a large
+/// score have a single bar each. Lines that somebody has chosen close up only then.
+bool AreLinesHalfEmpty(CEditTransaction& transaction, const CPart& part);
+
 /// Nobody wants to turn to a page for a line or two: where it helps, all lines move together. The part must be
 /// paginated, and is again.
 void SaveLastPage(CEditTransaction& transaction, CPart& part);

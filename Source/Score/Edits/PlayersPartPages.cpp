@@ -119,9 +119,16 @@ private:
 
 } // namespace
 
+static constexpr double HalfFull = 0.5;
+
+bool AreLinesHalfEmpty(CEditTransaction& transaction, const CPart& part)
+{
+    return JudgeLines(transaction, part).fullness <= HalfFull;
+}
+
 void CloseUpLines(CEditTransaction& transaction, CPart& part)
 {
-    constexpr double HalfFull = 0.5, FewerLines = 0.75;
+    constexpr double FewerLines = 0.75;
     const auto& pages = part.GetPages();
     if (std::any_of(pages.begin(), pages.end(),
                     [](const auto& page) { return EndsWithinMovement(*page) && FillsLessThan(70, *page); })) {
@@ -139,17 +146,20 @@ void CloseUpLines(CEditTransaction& transaction, CPart& part)
     LetMovementsFollow(transaction, part);
 }
 
-/// The line before one that stays alone on the last page goes there, too, and the others share its room.
-static void GiveLastLineCompany(CEditTransaction& transaction, CPart& part)
+/// The line before one that stays alone on the last page, or on one that a forced break ends, goes there, too, and the
+/// others share its room.
+static void GiveLastLineCompany(CEditTransaction& transaction, CPart& part, const CSystem& lastBar)
 {
     constexpr size_t FewestLines = 4; // of the page that it leaves
     constexpr double Filled = 0.75;   // of its height
     const auto& pages = part.GetPages();
-    if (pages.size() < 2 || pages.back()->GetLines().size() != 1)
+    const auto findLastPage = [&]() -> const ScorePage& { return part.FindSystemLineOfBar(lastBar)->GetPage(); };
+    const ScorePage* former = findLastPage().PreviousPage();
+    if (former == nullptr || findLastPage().GetLines().size() != 1)
         return;
-    const ScorePage& page = *pages[pages.size() - 2];
+    const ScorePage& page = *former;
     const auto& lines = page.GetLines();
-    if (lines.size() < FewestLines || pages.back()->GetLines().front()->FirstBar().HasForcedBreak() ||
+    if (lines.size() < FewestLines || findLastPage().GetLines().front()->FirstBar().HasForcedBreak() ||
         lines.back()->FirstBar().HasForcedBreak())
         return;
     const int32_t room = page.GetContentHeight() - page.GetHeaderHeight() - page.GetUsedHeight() +
@@ -164,7 +174,7 @@ static void GiveLastLineCompany(CEditTransaction& transaction, CPart& part)
     };
     const size_t pageCount = pages.size();
     widen(std::max(room, 0) / static_cast<int32_t>(gaps.size()));
-    if (part.GetPages().size() != pageCount || part.GetPages().back()->GetLines().size() != 2)
+    if (part.GetPages().size() != pageCount || findLastPage().GetLines().size() != 2)
         widen(0);
 }
 
@@ -197,8 +207,9 @@ static bool SavePage(CEditTransaction& transaction, CPart& part, int firstBar, i
 
 void SaveLastPage(CEditTransaction& transaction, CPart& part)
 {
-    if (!SavePage(transaction, part, 0, part.GetSystemManager().GetSystemCount() - 1))
-        GiveLastLineCompany(transaction, part);
+    const CSystem& lastBar = *part.GetSystemManager().GetLastSystem();
+    if (!SavePage(transaction, part, 0, lastBar.GetIndex()))
+        GiveLastLineCompany(transaction, part, lastBar);
 }
 
 void SaveLastPageBefore(CEditTransaction& transaction, CPart& part, const CSystem& lastBar)
@@ -206,7 +217,8 @@ void SaveLastPageBefore(CEditTransaction& transaction, CPart& part, const CSyste
     const CSystem* first = &lastBar;
     while (first->GetPrevSystem() != nullptr && !first->HasForcedBreak())
         first = first->GetPrevSystem();
-    SavePage(transaction, part, first->GetIndex(), lastBar.GetIndex());
+    if (!SavePage(transaction, part, first->GetIndex(), lastBar.GetIndex()))
+        GiveLastLineCompany(transaction, part, lastBar);
 }
 
 } // namespace vx

@@ -88,7 +88,8 @@ void AdjustLines(CEditTransaction& building, CPart& part, bool hasOwnLines, bool
     std::optional<LayoutRenewal> distances; // of staves that meet other ones in their lines now
     if (hasOwnLines && hasFewerStaves && part.GetSystemManager().GetStaffCount() > 1)
         distances.emplace(part);
-    if (hasOwnLines) // The first line may show more staves then, and the title goes above them.
+    // The first line may show more staves then, and the title goes above them.
+    if (hasOwnLines || (hasFewerStaves && AreLinesHalfEmpty(building, part)))
         KeepPageTexts(building, part, [&] { CloseUpLines(building, part); });
     if (hasLargerWords && !FindBarsWithCrowdedWords(part).empty())
         PageRefill(building, part).SpaceCrowdedWords();

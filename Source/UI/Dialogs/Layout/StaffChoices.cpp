@@ -229,7 +229,7 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
     copy.Relayout();
     NameInstruments(transaction, copy);
     copy.Relayout();
-    if (hasOwnLines)
+    if (hasOwnLines || AreLinesHalfEmpty(transaction, copy))
         CloseUpLines(transaction, copy);
     SpaceCoveredNotes(transaction, copy, 0, copy.GetSystemManager().GetSystemCount() - 1); // by those of other staves
     signs.Run(transaction);
