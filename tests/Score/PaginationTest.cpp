@@ -910,21 +910,74 @@ TEST_F(PaginationTest, APageBreakGoesWhenItWouldLeaveALineAloneThatHasGotNoRoomB
                 }}});
 }
 
-TEST_F(PaginationTest, SmallerStavesSavePagesAlsoWhereEachEndsInABreak)
+TEST_F(PaginationTest, OnlyTheBreaksBehindFullPagesOfAFileGo)
 {
     constexpr int BarCount = 280;
     BuildPart(1, BarCount);
     for (int bar = 0; bar < BarCount; ++bar)
         AddFourQuarters(Measure(0, bar));
     LayOutNewMusic(building, Part());
-    Paginate();
+    const std::string pages = Paginate();
     const size_t pageCount = Part().GetPages().size();
     ASSERT_GE(pageCount, 4U);
     for (size_t page = 1; page < pageCount; ++page)
         SetBreak(Part().GetPages()[page]->GetLines().front()->FirstBar().GetIndex(), CBarlineChunk::BreakPage);
-    score.ScaleWithUndo(building, 60);
+    const int turn = Part().GetPages().back()->GetLines()[1]->FirstBar().GetIndex();
+    SetBreak(turn, CBarlineChunk::BreakPage);
+    DropBreaksBehindFullPages(building, Part());
+    for (int bar = 0; bar < BarCount; ++bar)
+        EXPECT_EQ(Bar(bar).HasForcedBreak(), bar == turn) << bar;
+    SetBreak(turn, CBarlineChunk::DefaultBreak);
+    EXPECT_EQ(Paginate(), pages);
+}
+
+/// Players turn there.
+TEST_F(PaginationTest, OtherSizesAndPaperLeaveThePageBreaksOfTheUser)
+{
+    constexpr int BarCount = 60, Turn = 20;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    SetLayoutBreakWithUndo(building, Part(), *Bar(Turn).GetStartBarline(), CBarlineChunk::BreakPage);
     Paginate();
-    EXPECT_LE(Part().GetPages().size(), pageCount / 2) << Breaks();
+    const auto onPaper = [&](int percent) {
+        DocumentPageSetup setup = Part().pageSetup;
+        for (PageFormat& format : setup.templates)
+            format.Scale(percent);
+        Part().SetPageSetupWithUndo(edit, setup, true);
+    };
+    const auto check = [&] {
+        Paginate();
+        EXPECT_TRUE(Bar(Turn).HasForcedBreak());
+        for (const auto& page : Part().GetPages())
+            EXPECT_TRUE(page->GetLines().size() > 1 || page == Part().GetPages().back()) << Breaks();
+    };
+    CheckEach({{"smaller", [&] { score.ScaleWithUndo(edit, 70); }, check},
+               {"larger", [&] { score.ScaleWithUndo(edit, 140); }, check},
+               {"more bars to a line", [&] { PageRefill(edit, Part()).SetBarsPerLine(0, BarCount - 1, 6); }, check},
+               {"large paper", [&] { onPaper(141); }, check},
+               {"small paper", [&] { onPaper(71); }, check}});
+}
+
+TEST_F(PaginationTest, StavesThatTheUserHasEnlargedStaySoOnOtherPaperAlsoUnderACue)
+{
+    constexpr int BarCount = 40;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    Part().SetStaffLineSpacing(building, CMeasure::DefaultLineSpacing * 5 / 4);
+    Part().InsertStaffWithUndo(building, 0, CStaff::OssiaAbove, Manager().GetStaff(0));
+    for (CMeasure* measure : Manager().GetStaff(0)->GetMeasures())
+        measure->SetParam(CMeasure::LineSpacing, CMeasure::DefaultLineSpacing * 3 / 4);
+    Paginate();
+    DocumentPageSetup large = Part().pageSetup;
+    for (PageFormat& format : large.templates)
+        format.Scale(150);
+    Part().SetPageSetupWithUndo(building, large, true);
+    EXPECT_EQ(Measure(1, 0).GetParam(CMeasure::LineSpacing), CMeasure::DefaultLineSpacing * 5 / 4);
+    EXPECT_EQ(Measure(0, 0).GetParam(CMeasure::LineSpacing), CMeasure::DefaultLineSpacing * 3 / 4);
 }
 
 TEST_F(PaginationTest, APageThatBeginsAsBeforeShouldKeepTheNumberOfItsLines)
@@ -1195,23 +1248,6 @@ TEST_F(PaginationTest, MusicGoesOnWhereAPageHasRunOverUnlessItBeginsWithABreak)
     ASSERT_EQ(Paginate(), "1 1 1 1 | 1 | 1 1 1 | 1 | 1");
     DropBreaksBehindOverflow(building, Part());
     EXPECT_EQ(Breaks(), "1 1 1 1 | 1 1 1 1 | 1 | 1");
-}
-
-TEST_F(PaginationTest, AChosenNumberOfBarsLeavesNoPageNearlyEmptyBeforeABreak)
-{
-    constexpr int BarCount = 112;
-    BuildPart(1, BarCount);
-    for (int bar = 0; bar < BarCount; ++bar)
-        AddFourQuarters(Measure(0, bar));
-    LayOutNewMusic(building, Part());
-    PageRefill(building, Part()).SetBarsPerLine(0, BarCount - 1, 4);
-    Paginate();
-    const CSystem& next = Part().GetPages()[1]->GetLines().front()->FirstBar();
-    SetBreak(next.GetIndex(), CBarlineChunk::BreakPage); // It ends a full page, as in many files of others.
-    PageRefill(building, Part()).SetBarsPerLine(0, BarCount - 1, 3);
-    Paginate();
-    for (size_t page = 1; page + 1 < Part().GetPages().size(); ++page)
-        EXPECT_GT(Part().GetPages()[page]->GetLines().size(), 10U) << Breaks();
 }
 
 TEST_F(PaginationTest, WordsMoveApartWhenTheUserWantsMoreBarsInLinesThatHeHasChosen)

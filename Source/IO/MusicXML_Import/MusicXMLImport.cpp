@@ -22,6 +22,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PageSymbols.h"
+#include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/MeasureBeaming.h"
 #include "Score/Edits/RepeatedMeasures.h"
@@ -776,6 +777,7 @@ void MusicXMLImporter::Finish()
         return;
     FreeLinesOfFile();
     PlaceHeadingsOfPieces();
+    DropBreaksBehindFullPages(*transaction, *part);
     WritePageTexts();
     const ScoreUpdates::Pause pause(&score);
     WriteSilentTempos();

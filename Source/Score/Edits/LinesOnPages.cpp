@@ -78,29 +78,28 @@ static int32_t FindHeightOfMusic(const ScorePage& page)
     return used;
 }
 
-/// Returns the bar behind a page that ends early for no movement's sake, when its music takes less than this share of
-/// it, or null.
-static CSystem* FindBarBehindEmptyPage(const ScorePage& page, double share)
+/// Returns the bar behind a page that ends early for no movement's sake, when its music takes less than half of it, or
+/// null.
+static CSystem* FindBarBehindEmptyPage(const ScorePage& page)
 {
-    return EndsWithinMovement(page) && FindHeightOfMusic(page) < share * page.GetContentHeight()
+    return EndsWithinMovement(page) && FindHeightOfMusic(page) < page.GetContentHeight() / 2
                ? page.GetLines().back()->LastBar().GetNextSystem()
                : nullptr;
 }
 
-BreaksBehindFullPages::BreaksBehindFullPages(CPart& part, double share) : part(part), share(share)
+BreaksBehindFullPages::BreaksBehindFullPages(CPart& part) : part(part)
 {
     for (const auto& page : part.GetPages()) {
-        if (const CSystem* next = FindBarBehindEmptyPage(*page, share))
+        if (const CSystem* next = FindBarBehindEmptyPage(*page))
             others.insert({next->GetPrevSystem()->GetId(), next->GetId()});
     }
 }
 
-bool BreaksBehindFullPages::DropBehindEmptyPages(CEditTransaction& transaction) const
+void BreaksBehindFullPages::DropBehindEmptyPages(CEditTransaction& transaction) const
 {
-    bool dropsAny = false;
     part.Paginate(false);
     for (size_t page = 0; page < part.GetPages().size();) {
-        CSystem* next = FindBarBehindEmptyPage(*part.GetPages()[page], share);
+        CSystem* next = FindBarBehindEmptyPage(*part.GetPages()[page]);
         if (next == nullptr || others.count(next->GetId()) != 0 || others.count(next->GetPrevSystem()->GetId()) != 0) {
             ++page;
             continue;
@@ -108,9 +107,7 @@ bool BreaksBehindFullPages::DropBehindEmptyPages(CEditTransaction& transaction) 
         next->GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam,
                                                   CBarlineChunk::DefaultBreak);
         ShareGapsOfPages(transaction, part); // More lines may fit now.
-        dropsAny = true;
     }
-    return dropsAny;
 }
 
 void DropBreaksBehindOverflow(CEditTransaction& transaction, CPart& part)
@@ -118,7 +115,7 @@ void DropBreaksBehindOverflow(CEditTransaction& transaction, CPart& part)
     part.Paginate(false);
     for (size_t page = 1; page < part.GetPages().size();) {
         const ScorePage& each = *part.GetPages()[page];
-        CSystem* next = FindBarBehindEmptyPage(each, BreaksBehindFullPages::HalfFull);
+        CSystem* next = FindBarBehindEmptyPage(each);
         if (next == nullptr || each.GetLines().front()->FirstBar().HasForcedBreak()) {
             ++page;
             continue;
@@ -126,6 +123,27 @@ void DropBreaksBehindOverflow(CEditTransaction& transaction, CPart& part)
         next->GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam,
                                                   CBarlineChunk::DefaultBreak);
         ShareGapsOfPages(transaction, part);
+    }
+}
+
+void DropBreaksBehindFullPages(CEditTransaction& transaction, CPart& part)
+{
+    part.Paginate(false);
+    std::vector<CSystem*> firstBars;
+    for (const auto& page : part.GetPages()) {
+        if (!page->GetLines().empty())
+            firstBars.push_back(&page->GetLines().front()->FirstBar());
+    }
+    const auto setBreak = [&](CSystem& bar, CBarlineChunk::LayoutBreak kind) {
+        bar.GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, kind);
+        part.Paginate(false);
+    };
+    for (CSystem* bar : firstBars) {
+        if (!bar->HasForcedBreak() || BeginsMovement(*bar))
+            continue;
+        setBreak(*bar, CBarlineChunk::DefaultBreak);
+        if (!part.FindSystemLineOfBar(*bar)->IsFirstOnPage() || &part.FindSystemLineOfBar(*bar)->FirstBar() != bar)
+            setBreak(*bar, CBarlineChunk::BreakPage);
     }
 }
 
@@ -156,13 +174,13 @@ void ShareGapsOfPages(CEditTransaction& transaction, CPart& part)
 void FillEmptyPages(CEditTransaction& transaction, CPart& part)
 {
     const auto hasRoomForNextLine = [](const auto& page) {
+        constexpr double NearlyFull = 0.67;
         const ScorePage* next = page->NextPage();
         if (next == nullptr || page->GetLines().empty() || next->GetLines().empty())
             return false;
         const SystemLine& line = *next->GetLines().front();
         const int32_t height = FindHeightOfMusic(*page);
-        return !line.FirstBar().HasForcedBreak() &&
-               height < BreaksBehindFullPages::NearlyFull * page->GetContentHeight() &&
+        return !line.FirstBar().HasForcedBreak() && height < NearlyFull * page->GetContentHeight() &&
                height + line.GetHeight() - std::max(line.GetSpaceBeforeLine(), 0) <= page->GetContentHeight();
     };
     part.Paginate(false);

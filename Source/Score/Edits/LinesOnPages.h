@@ -35,30 +35,31 @@ private:
 void KeepStavesApart(CEditTransaction& transaction, CPart& part);
 
 /// A page break within a movement suits the bars before it. When so many of these go, or get no room on their page,
-/// that the break ends one that is less than half full, the music goes on there instead, unless it was as empty before.
-/// An edit that gives all music another size or other paper leaves no page less than two thirds full:
+/// that the break ends one that is less than half full, the music goes on there instead, unless it was as empty before:
 ///
 ///     const BreaksBehindFullPages breaks(part);
 ///     ...                                         // the edit
 ///     breaks.DropBehindEmptyPages(transaction);
+///
+/// Other paper and other sizes leave it where the user has set it.
 class BreaksBehindFullPages
 {
 public:
-    static constexpr double HalfFull = 0.5, NearlyFull = 0.67;
-    explicit BreaksBehindFullPages(CPart& part, double share = HalfFull); ///< The part must be paginated.
+    explicit BreaksBehindFullPages(CPart& part); ///< The part must be paginated.
 
-    /// Returns whether it drops any. It paginates.
-    bool DropBehindEmptyPages(CEditTransaction& transaction) const;
+    void DropBehindEmptyPages(CEditTransaction& transaction) const; ///< It paginates.
 
 private:
     CPart& part;
-    const double share;
     std::set<int32_t> others; ///< the ids of bars on both sides of a break behind such a page
 };
 
 /// The page breaks of a file suit the pages that it had. Where one of these has run over to another page, and this is
 /// less than half full, the music goes on there. It paginates.
 void DropBreaksBehindOverflow(CEditTransaction& transaction, CPart& part);
+/// Many files say so of each page that was full. The music breaks there by itself, and later edits take all other
+/// breaks for those that the user wants. It paginates.
+void DropBreaksBehindFullPages(CEditTransaction& transaction, CPart& part);
 
 /// For an edit that has given all lines other distances: each page takes as many of them as fit, and the gaps that had
 /// filled it get what is left. It paginates.

@@ -181,8 +181,7 @@ void EditWholeLines(CEditTransaction& transaction, CPart& part, const std::funct
 
 PageRefill::PageRefill(CEditTransaction& transaction, CPart& part)
     : transaction(transaction), part(part), areOurs(HasFilledLines(transaction, part)),
-      hadLoneLine(HasLoneLastLine(part)), lines(part), breaks(part),
-      breaksForOtherSize(part, BreaksBehindFullPages::NearlyFull), barCount(part.GetSystemManager().GetSystemCount()),
+      hadLoneLine(HasLoneLastLine(part)), lines(part), breaks(part), barCount(part.GetSystemManager().GetSystemCount()),
       pageCount(part.GetPages().size()), renewal(part)
 {}
 
@@ -309,8 +308,6 @@ void PageRefill::RunOnAllLines(bool areSmaller)
     }
     RefillAllLines(transaction, part, areSmaller);
     part.Paginate(false);
-    if (part.GetPages().size() <= pageCount) // Smaller lines leave room on all pages, before these are filled.
-        breaksForOtherSize.DropBehindEmptyPages(transaction);
     std::optional<PageTexts> head = std::exchange(texts, std::nullopt);
     PlaceAnew(ListBars(), true);
     FinishPages(std::move(head));
@@ -319,9 +316,11 @@ void PageRefill::RunOnAllLines(bool areSmaller)
 /// No line or two should be alone on a last page for want of a little room.
 void PageRefill::FinishPages(std::optional<PageTexts> head)
 {
-    if (!part.pageSetup.FollowsScan()) {
-        breaksForOtherSize.DropBehindEmptyPages(transaction);
+    if (!part.pageSetup.FollowsScan())
         FillEmptyPages(transaction, part);
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        if (bar->HasForcedBreak() && !bar->IsFirstInPart())
+            SaveLastPageBefore(transaction, part, *bar->GetPrevSystem());
     }
     SaveLastPage(transaction, part);
     texts = std::move(head);
@@ -333,10 +332,6 @@ void PageRefill::FinishPages(std::optional<PageTexts> head)
 void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)
 {
     part.SetBarsPerLine(transaction, firstBar, lastBar, barsPerLine);
-    const bool takesAll = firstBar == 0 && lastBar == barCount - 1;
-    if (!part.pageSetup.FollowsScan() &&
-        (takesAll ? breaksForOtherSize : breaks).DropBehindEmptyPages(transaction)) // Bars share lines across them now.
-        part.SetBarsPerLine(transaction, firstBar, lastBar, barsPerLine);
     const std::vector<std::vector<CSystem*>> fitting = FindLinesThatFit(firstBar, lastBar, std::max(barsPerLine, 1));
     if (!std::all_of(fitting.begin(), fitting.end(), [](const auto& line) { return line.front()->OpensLine(); })) {
         for (const std::vector<CSystem*>& line : fitting) {

@@ -70,7 +70,6 @@ private:
     const bool hadLoneLine;
     const FormerLines lines;
     const BreaksBehindFullPages breaks;
-    const BreaksBehindFullPages breaksForOtherSize;
     const int barCount;
     const size_t pageCount;
     LayoutRenewal renewal;

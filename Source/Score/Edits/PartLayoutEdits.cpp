@@ -164,7 +164,6 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     constexpr size_t FewLines = 2; // of a page: there another one alone does not look lost
     Paginate(false);
     const FormerLines lines(*this);
-    const BreaksBehindFullPages breaks(*this, BreaksBehindFullPages::NearlyFull);
     const bool wasScanned = pageSetup.FollowsScan();
     const bool isOnPaper = !wasScanned && !setup.FollowsScan();
     std::optional<LinesOnPaper> linesBefore;
@@ -211,8 +210,6 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     }
     if (renewal)
         KeepSignsClear(transaction, *this);
-    if (renewal && isOnPaper)
-        breaks.DropBehindEmptyPages(transaction);
     if (isOnPaper)
         AlignCutLines(transaction, *this);
     if (roomOfFoot > 0)

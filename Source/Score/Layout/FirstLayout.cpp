@@ -104,6 +104,7 @@ void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const Symbol
 {
     LayoutDraft::Terms terms{sides};
     terms.formerSigns = &signs;
+    terms.keepsPageBreaks = !former.wereScanned && former.format != part.pageSetup.GetPageFormat(0);
     LayOut(transaction, part, terms, {}, {}, &former);
 }
 

@@ -33,6 +33,7 @@ public:
         WordSizes* wordSizes = nullptr;          ///< null where words keep theirs
         SignsBesideNotes* formerSigns = nullptr; ///< null for new music, in which no sign has its place yet
         size_t barsPerLine = 0;                  ///< 0 for as many as fit
+        bool keepsPageBreaks = false;            ///< They are the user's, not those of a file.
         std::function<bool()> isCancelled = [] { return false; };
         /// For edited music: how many lines its pages should have. Its signs keep their places at the notes.
         std::function<std::vector<size_t>()> findFormerPages = nullptr;
@@ -42,6 +43,7 @@ public:
     bool IsCancelled() const { return terms.isCancelled(); }
     bool IsEdited() const { return terms.findFormerPages != nullptr; }
     bool HasBarsPerLine() const { return terms.barsPerLine > 0; }
+    bool KeepsPageBreaks() const { return terms.keepsPageBreaks; }
     const std::vector<CSystem*>& GetBars() const { return bars; }
 
     /// PlaceSymbols or LayOut has to follow.

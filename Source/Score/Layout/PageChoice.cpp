@@ -282,7 +282,7 @@ private:
         constexpr int MostAttempts = 3; // The lines break anew each time.
         for (int attempt = 0; attempt < MostAttempts; ++attempt) {
             const double missing = std::min(FindTightestFit(part) / SlightPressure, 1.0);
-            const bool haveBreaksGone = DropUnfitPageBreaks(transaction, part);
+            const bool haveBreaksGone = !draft.KeepsPageBreaks() && DropUnfitPageBreaks(transaction, part);
             if (!haveBreaksGone && missing == 1)
                 break;
             if (haveBreaksGone && nameOnlyPages)
