@@ -71,6 +71,8 @@ public:
         return !hasMixedBeams && DoFill(length);
     }
 
+    bool HaveHiddenRests() const { return !hiddenRests.empty(); }
+
     void WriteTo(CEditTransaction& transaction) const
     {
         DeleteRests(transaction, hiddenRests);
@@ -135,8 +137,8 @@ bool SettleCorrectedMeasure(CEditTransaction& transaction, const CMeasure& measu
     const int32_t length = measure.GetMeasureLength();
     const bool isTooLong = !bar.FollowsMetre() && bar.GetContentLength() > length + Tolerance;
     ShownVoices voices;
-    if (!(isTooLong || (bar.FollowsMetre() && measure.HasDurationError())) || measure.GetStaff().IsTablature() ||
-        !voices.Collect(measure) || !voices.Fill(length))
+    if ((!isTooLong && !bar.FollowsMetre()) || measure.GetStaff().IsTablature() || !voices.Collect(measure) ||
+        !voices.Fill(length) || !(isTooLong || measure.HasDurationError() || voices.HaveHiddenRests()))
         return false;
     std::vector<CDurationChunk*> waiting; // on the other staves, for the notes that were too long
     for (const auto& other : bar.GetMeasures()) {
