@@ -21,6 +21,8 @@
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/FormerPages.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/LayoutValues.h"
+#include "Score/Layout/LineFiller.h"
 #include "Score/Layout/LineRefill.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SymbolHeights.h"
@@ -1690,6 +1692,26 @@ TEST_F(PaginationTest, TheWordsOfATempoEndWithTheirLine)
         EXPECT_LE(measure.XOfPosition(to), measure.GetSystemWidth() + StaffSpace);
         EXPECT_GT(from, 0);
     });
+}
+
+/// As on other paper, where the program tries one size after the other.
+TEST_F(PaginationTest, StavesThatWereTooLargeInOneAttemptAreAsBeforeWhenAllIsUndone)
+{
+    constexpr int Notes = 64;
+    BuildPart(1, 1);
+    for (int i = 0; i < Notes; ++i)
+        AddNote(Measure(0, 0), (i + 1) * MeasureWidth / (Notes + 1), duration::SixtyFourth, i % 2);
+    Part().Relayout();
+    const auto chooseSize = [&](int32_t space) { Measure(0, 0).SetParam(CMeasure::LineSpacing, space); };
+    const auto layOut = [&] {
+        const LayoutValues former(Part());
+        chooseSize(StaffSpace * 3 / 4);
+        LineFiller(edit, {&Bar(0)}, Paper(33000, 45000)).FillLines({1});
+        EXPECT_LT(Measure(0, 0).GetParam(CMeasure::LineSpacing), StaffSpace / 2);
+        chooseSize(StaffSpace / 2);
+        former.MakeUndoable(edit);
+    };
+    CheckEach({{"two attempts", layOut, [] {}}});
 }
 
 } // namespace

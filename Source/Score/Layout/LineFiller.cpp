@@ -571,7 +571,7 @@ std::vector<const BarSprings*> LineFiller::SpringsOf(size_t first, size_t end, B
 }
 
 /// A bar that needs more than a whole line, as a cadenza may, gets smaller staves, so that no sign stands on
-/// another. Words keep their size.
+/// another. Words keep their size. Whoever fills lines within an edit has LayoutValues for what this does.
 void LineFiller::ShrinkToFit(size_t first, size_t end, double room)
 {
     double needed = 0;
@@ -587,7 +587,7 @@ void LineFiller::ShrinkToFit(size_t first, size_t end, double room)
     for (size_t i = first; i < end; ++i) {
         for (const auto& measure : bars[i].bar->GetMeasures()) {
             const auto space = static_cast<int32_t>(measure->GetParam(CMeasure::LineSpacing) * room / needed);
-            measure->SetParamWithUndo(transaction, CMeasure::LineSpacing, std::max(space, SmallestStaffSpace));
+            measure->SetParam(CMeasure::LineSpacing, std::max(space, SmallestStaffSpace));
         }
         bars[i].springs = FindSpringsForLine(*bars[i].bar);
     }

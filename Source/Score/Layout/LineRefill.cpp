@@ -130,7 +130,9 @@ LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edite
     const std::vector<size_t> ends = filler.BreakAnew(1);
     if (ends.size() > 1)
         return LineOfEditedBar::IsTooShort;
+    const LayoutValues former(edited.GetPart());
     filler.FillLines(ends);
+    former.MakeUndoable(transaction);
     return LineOfEditedBar::IsFilled;
 }
 
