@@ -1714,5 +1714,27 @@ TEST_F(PaginationTest, StavesThatWereTooLargeInOneAttemptAreAsBeforeWhenAllIsUnd
     CheckEach({{"two attempts", layOut, [] {}}});
 }
 
+/// Though those of a crowded line before it stand nearer.
+TEST_F(PaginationTest, TheLastLineEndsNoEarlierThanItsNotesAllow)
+{
+    constexpr int Last = 6;
+    BuildPart(1, Last + 1);
+    for (int bar = 0; bar < Last; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    const CVerticalEventChunk& chord = AddNote(Measure(0, Last), 3000, duration::Whole);
+    for (const int step : {3, 4, 5, 6, 7})
+        InsertNote(building, *chord.CollectStems().front(), NotePositionAt(step))
+            .SetAccidentalWithUndo(building, CNoteChunk::DoubleFlat);
+    Part().Relayout();
+    std::vector<CSystem*> bars;
+    for (const auto& bar : Manager().GetSystems())
+        bars.push_back(bar.get());
+    LineFiller filler(building, bars, Paper(36000, 90000));
+    filler.FillLines({Last, Last + 1});
+    const int32_t space = Measure(0, Last).GetParam(CMeasure::LineSpacing);
+    EXPECT_TRUE(filler.EndLastLineEarly(0, Last));
+    EXPECT_EQ(Measure(0, Last).GetParam(CMeasure::LineSpacing), space);
+}
+
 } // namespace
 } // namespace vx

@@ -511,7 +511,8 @@ bool LineFiller::EndLastLineEarly(size_t before, size_t last)
                                [](double sum, const Bar& bar) { return sum + static_cast<double>(bar.notes); });
     };
     const double stretch = FindRoomForNotes(before, last, lineWidth) / sumOfNotes(before, last);
-    const double free = FindRoomForNotes(last, bars.size(), lineWidth) - stretch * sumOfNotes(last, bars.size());
+    const double wanted = std::max(stretch * sumOfNotes(last, bars.size()), FindLeastRoom(last, bars.size()));
+    const double free = FindRoomForNotes(last, bars.size(), lineWidth) - wanted;
     if (free < (1 - MostShare) * static_cast<double>(lineWidth) || bars.back().bar->GetNextSystem() != nullptr)
         return false;
     const auto indent = static_cast<int32_t>(free);
@@ -549,6 +550,13 @@ double LineFiller::FindRoomForNotes(size_t first, size_t end, int64_t width) con
         1.0);
 }
 
+double LineFiller::FindLeastRoom(size_t first, size_t end) const
+{
+    return std::accumulate(bars.begin() + static_cast<std::ptrdiff_t>(first),
+                           bars.begin() + static_cast<std::ptrdiff_t>(end), 0.0,
+                           [](double sum, const Bar& bar) { return sum + bar.springs.toBreak.FindWidth(ClosestPull); });
+}
+
 std::vector<double> LineFiller::FindWidths(size_t first, size_t end, int64_t width) const
 {
     const double room = FindRoomForNotes(first, end, width);
@@ -574,12 +582,9 @@ std::vector<const BarSprings*> LineFiller::SpringsOf(size_t first, size_t end, B
 /// another. Words keep their size. Whoever fills lines within an edit has LayoutValues for what this does.
 void LineFiller::ShrinkToFit(size_t first, size_t end, double room)
 {
-    double needed = 0;
-    for (size_t i = first; i < end; ++i)
-        needed += bars[i].springs.toBreak.FindWidth(ClosestPull);
-    if (needed <= room) // as in nearly all lines, even with the words
+    if (FindLeastRoom(first, end) <= room) // as in nearly all lines, even with the words
         return;
-    needed = 0;
+    double needed = 0;
     for (size_t i = first; i < end; ++i)
         needed += FindNaturalSprings(*bars[i].bar, false).FindWidth(ClosestPull);
     if (needed <= room)

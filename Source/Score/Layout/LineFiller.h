@@ -103,6 +103,8 @@ private:
     void FillLine(size_t first, size_t end, int64_t width);
     std::vector<double> FindStarts(size_t first, size_t end) const;
     double FindRoomForNotes(size_t first, size_t end, int64_t width) const;
+    /// In which their notes and words stand as near as they may.
+    double FindLeastRoom(size_t first, size_t end) const;
     std::vector<double> FindWidths(size_t first, size_t end, int64_t width) const;
     std::vector<const BarSprings*> SpringsOf(size_t first, size_t end, BarSprings SpringsForLine::*which) const;
     void ShrinkToFit(size_t first, size_t end, double room);
