@@ -252,7 +252,10 @@ void CLocMgrKeySign::RemoveNotesUnderKeySignatures()
     }
 }
 
-bool CLocMgrKeySign::IsOfNoNote(const Entry& entry) const { return entry.IsSure() || HasSpaceBehind(entry); }
+bool CLocMgrKeySign::IsOfNoNote(const Entry& entry) const
+{
+    return (entry.IsSure() && !ChangesAlone(entry)) || HasSpaceBehind(entry);
+}
 
 bool CLocMgrKeySign::HasSpaceBehind(const Entry& entry) const
 {
@@ -300,13 +303,13 @@ void CLocMgrKeySign::DropKeySignaturesOnNotes()
     });
 }
 
-/// Within a line, a key changes on all staves at once. Only the accidentals of a chord stand on one of several.
+/// Within a line, a key changes on all staves at once. Only the accidentals of a chord stand on one of them.
 bool CLocMgrKeySign::ChangesAlone(const Entry& entry) const
 {
-    constexpr int FewestStaves = 3, WidestShift = 2; // the latter in spaces
+    constexpr int WidestShift = 2; // spaces
     const StaffRecord& staff = set.Staves()[entry.staff];
     const StaffRange system = set.SystemOfStaff(entry.staff);
-    return system.Count() >= FewestStaves && entry.rect.left >= staff.xStart + LatestStart * staff.space &&
+    return system.Count() > 1 && entry.rect.left >= staff.xStart + LatestStart * staff.space &&
            std::none_of(records.begin(), records.end(), [&](const auto& other) {
                return other->staff != entry.staff && system.Contains(other->staff) &&
                       std::abs(other->rect.left - entry.rect.left) <= WidestShift * staff.space;

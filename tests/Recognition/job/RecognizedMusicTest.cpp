@@ -744,6 +744,15 @@ TEST_F(RecognizedMusic, TheArchOfAFingerOnALineIsNoWholeNote)
     EXPECT_EQ(ListShortScore(result.Part(), 0), bar + " | " + bar + " | " + bar + " | " + bar);
 }
 
+TEST_F(RecognizedMusic, TheAccidentalsOfAChordInOneHandAreNoNewKey)
+{
+    const CRecogItem page{TEST_DATA "/recognition/chord-like-key.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 1),
+              "4:44 4:56 | 8:49+52+54+58 8:49+52+54+58 8:49+52+54+58 8:49+52+54+58 | 4:44 4:51 | "
+              "8:52+56+58+61 8:52+56+58+61 4:52+56+58+61 | 2:44");
+}
+
 TEST_F(RecognizedMusic, AFlatThatStandsTooLowForItsNoteIsReadInAChordToo)
 {
     const CRecogItem page{TEST_DATA "/recognition/displaced-flats.tif"};
