@@ -2054,6 +2054,25 @@ TEST_F(MusicXml, AHairpinEndsWhereTheNextOneWithItsNumberBegins)
     EXPECT_EQ(ListSigns(Export()), "1.1:(tempo 100) 1.1:crescendo 1.3:stop 1.3:diminuendo 1.5:stop");
 }
 
+TEST_F(MusicXml, AWordOverARestNeedsNoOffsetWhichOthersPassOver)
+{
+    ASSERT_TRUE(Import(Score(
+        {{Start(1, Time("4", 4)) + Note("r", 4, "whole") + Backup(2) + Direction(Tag("words", "cresc.")) + Forward(2),
+          Note("C4", 4, "whole")}})));
+    const Text file = Export();
+    EXPECT_THAT(file, testing::HasSubstr(">cresc.<"));
+    EXPECT_THAT(file, testing::Not(testing::HasSubstr("<offset")));
+}
+
+TEST_F(MusicXml, ANewPageIsNotAlsoCalledANewLine)
+{
+    const Text half = Note("C4", 2, "half");
+    ASSERT_TRUE(Import(Score({{Start(1) + half, Tag("print new-page='yes'") + half}})));
+    document->GetScore().GetParts().front()->Paginate(false);
+    const Text file = Export();
+    EXPECT_THAT(file, testing::HasSubstr("<print new-page=\"yes\">"));
+}
+
 TEST_F(MusicXml, AHairpinBeginsWithinALongNote)
 {
     const auto wedge = [](const char* type, const Text& offset) {

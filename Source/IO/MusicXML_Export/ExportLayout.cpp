@@ -74,9 +74,9 @@ void MusicXMLExporter::WritePageMargins(const PageFormat& format, const char* ty
 
 void MusicXMLExporter::WritePrint(const SystemLine& line)
 {
-    const bool breaks = !line.IsFirstOfPart();
-    xml.Open("print", {{"new-system", breaks ? "yes" : nullptr},
-                       {"new-page", breaks && line.IsFirstOnPage() ? "yes" : nullptr}});
+    // Told of both, other programs only begin a new line.
+    const char* newPlace = line.IsFirstOnPage() ? "new-page" : "new-system";
+    xml.Open("print", {{newPlace, line.IsFirstOfPart() ? nullptr : "yes"}});
     if (line.IsFirstOnPage()) {
         PageFormat format = line.GetPage().GetFormat();
         format.bottomMargin /= 2; // so that the last line stays on the page in a program that needs more room for it

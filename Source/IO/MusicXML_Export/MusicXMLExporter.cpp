@@ -149,11 +149,20 @@ bool IsEnd(const CMeasureChunk& sign)
     return sign.tag == tags::Pedal && static_cast<const CPedalChunk&>(sign).GetKind() == CPedalChunk::Release;
 }
 
+/// "cresc." and "rit." last, too, but leave as words.
+bool IsEndOfLine(const CMeasureChunk& sign)
+{
+    if (!sign.IsLongChunkEnd())
+        return false;
+    const CLongChunkData* line = static_cast<const CLongChunkEnd&>(sign).GetData();
+    return line == nullptr || (line->tag != tags::Crescendo && line->tag != tags::Accelerando);
+}
+
 bool BeginsLine(const CMeasureChunk& sign)
 {
     if (sign.tag == tags::PedalStep)
         return static_cast<const CLongPedalStepChunk&>(sign).GetAction() == CLongPedalStepChunk::Press;
-    return sign.IsLongChunkEnd() && static_cast<const CLongChunkEnd&>(sign).IsStartMarker();
+    return IsEndOfLine(sign) && static_cast<const CLongChunkEnd&>(sign).IsStartMarker();
 }
 
 bool BeginsPedal(const CMeasureChunk& sign)
@@ -563,7 +572,7 @@ void MusicXMLExporter::WriteSignAt(const SignMap& signs, const CMeasureChunk& si
     const bool beginsLine = offset != 0 && std::any_of(from, to, [by = offset](const auto& other) {
                                 return other.second.second == by && BeginsLine(*other.second.first);
                             });
-    const bool staysAtNote = beginsLine && sign.IsLongChunkEnd();
+    const bool staysAtNote = beginsLine && IsEndOfLine(sign);
     // In a bar that was shortened, a sign may stand behind its end. Other programs would take that time for silence.
     const int64_t end = std::max(barLength, *std::max_element(voices.ends.begin(), voices.ends.end()));
     WriteForwardBackup(std::min(time + (staysAtNote ? 0 : offset), end));
