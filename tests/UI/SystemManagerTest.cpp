@@ -539,6 +539,22 @@ TEST_F(SystemManagerTest, ATrumpetWithoutAPitchIsInThatOfTheOthersOrInTheOneThat
     EXPECT_EQ(transposition(1), -2);
 }
 
+TEST_F(SystemManagerTest, AnInstrumentKeepsTheTranspositionWithWhichItWasChosenWhateverItsStaffIsCalled)
+{
+    Score().instrumentTable.InitBuiltIn();
+    const auto transposition = [&](int staff) { return Bars().GetStaff(staff)->GetVoiceInstrument(0).GetTranspose(); };
+    for (const auto& [staff, name] : {std::pair(0, "Horn 1 in F"), {1, "Horn 2 in A"}}) {
+        Bars().GetStaff(staff)->SetName("Soprano");
+        RunOnLine(SystemManager, 0, {TypeInCell(staff, 0, name), Ok});
+    }
+    ASSERT_EQ(std::pair(transposition(0), transposition(1)), std::pair(-7, -3));
+    for (const auto& [name, semitones] : {std::pair("Horn (G)", -5), {"Horn (F)", -7}}) {
+        RunOnLine(SystemManager, 0, {TypeInCell(0, 0, name), TypeInCell(0, 0, "Horn 1"), Ok});
+        EXPECT_EQ(transposition(0), semitones) << name;
+        EXPECT_EQ(Bars().GetStaff(0)->GetName(), "Horn 1");
+    }
+}
+
 TEST_F(SystemManagerTest, ThePartOfASinglePlayerIsRenamedWithHisStaff)
 {
     Score().instrumentTable.InitBuiltIn();

@@ -423,8 +423,8 @@ void CEMFSystemDlg::SetName(int index, const CString& name)
     }
     for (const SystemManagerRow& other : choices.rows) {
         if (!isGivenAgain && &other != &row && IsSameName(other.name, name)) {
-            std::tie(row.name, row.abbreviation, row.templateIndex, row.programs) =
-                std::tie(other.name, other.abbreviation, other.templateIndex, other.programs);
+            std::tie(row.name, row.abbreviation, row.templateIndex, row.programs, row.chosenInstrument) =
+                std::tie(other.name, other.abbreviation, other.templateIndex, other.programs, other.chosenInstrument);
             return;
         }
     }
@@ -437,8 +437,10 @@ void CEMFSystemDlg::SetName(int index, const CString& name)
     // Who has chosen "Trumpet (C)" and calls it "Trumpet 2" still has one in C.
     const bool isOfSameKind = row.templateIndex >= 0 && !isGivenAgain && !instruments.FindPlayer(name).NamesPitch() &&
                               instruments.DifferOnlyInPitch(row.templateIndex, chosen.instrument);
-    if (!isOfSameKind)
+    if (!isOfSameKind) {
         row.templateIndex = chosen.instrument;
+        row.chosenInstrument = name;
+    }
     row.programs.fill(instruments.GetEntry(row.templateIndex).program);
 }
 

@@ -263,6 +263,10 @@ void StaffChoices::ApplyNames(CEditTransaction& transaction, CPart& part) const
         // The page of a single player shows the name of the part beside the title, when it comes into a book.
         if (m_bApplyNames && isRenamed && rows.size() == 1 && part.name == old.name)
             part.RenameWithUndo(transaction, row.name);
+        if (m_bApplyNames && isRenamed && !row.chosenInstrument.IsEmpty() && row.chosenInstrument != row.name) {
+            ChangeInstrumentWithUndo(transaction, staff, row.chosenInstrument, row.templateIndex);
+            staff.SetNamesWithUndo(transaction, row.chosenInstrument, row.abbreviation);
+        }
         if (m_bApplyNames && isRenamed)
             ChangeInstrumentWithUndo(transaction, staff, row.name, row.templateIndex);
         if (m_bApplyNames && (isRenamed || row.abbreviation != old.abbreviation))

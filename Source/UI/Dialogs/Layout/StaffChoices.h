@@ -21,6 +21,9 @@ struct SystemManagerRow
     CString name;
     CString abbreviation;
     int templateIndex; ///< In the score's table of instruments.
+    /// Under which name the user has chosen the instrument. It tells the transposition, whatever he calls the staff
+    /// then.
+    CString chosenInstrument;
     std::array<int, CStaff::VoiceCount> programs;
     bool shown = true;
     /// Only other lines have the staff, and the user has said nothing of it: there it stays.
