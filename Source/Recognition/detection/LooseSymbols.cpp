@@ -22,7 +22,7 @@ namespace vx {
 namespace {
 
 constexpr double WidestArpeggio = 1.4;                // spaces; the whole notes of a close chord wave, too
-constexpr double LowestChord = 1.7, WidestHalf = 1.3; // spaces, of whole notes above each other
+constexpr double LowestChord = 1.7, WidestHalf = 1.6; // spaces, of whole notes above each other, with a ledger line
 constexpr double LeastFoundHeight = 0.7;              // of a chord of whole notes
 constexpr int PartOfWholeNotePerMille = 400;          // of the smaller one
 
