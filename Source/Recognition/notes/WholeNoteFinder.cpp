@@ -26,7 +26,7 @@ constexpr double ThinRun = 0.4; // at the side of a head: a line, not yet the he
 
 // The first two invariants of the moments
 constexpr Range FirstOnLine{0.24, 0.37}, SecondOnLine{0.06, 0.205};
-constexpr Range FirstInSpace{0.31, 0.422}, SecondInSpace{0.02, 0.27};
+constexpr Range FirstInSpace{0.31, 0.45}, SecondInSpace{0.02, 0.27};
 constexpr Range SecondInChord{0.2, 0.27};
 
 constexpr int LowestPosition = 117, HighestPosition = 145;

@@ -539,10 +539,13 @@ TEST_F(RecognizedMusic, WholeNotesAreReadInAllTheirChordsAndByOneHand)
               "1:48+52 | 1:47+50 | 1:45+48 | 1:43+47 | 1:41+45 | 1:52+55 | 1:50+53 | 1:48+52 | 1:47+50 | 1:45+48 | "
               "1:55+59+62 | 1:53+57+60+64 | 1:52+55+59 | 1:50+54+57 | 1:49+52+56 | 1:48+52+55+59 | 1:60+64+67 | "
               "1:64+67 | 1:65+69 | 1:67+71 | 1:69+72 | 1:71+74");
-    const CRecogItem triads{TEST_DATA "/recognition/triads-of-whole-notes.tif"};
-    EXPECT_EQ(
-        ListShortScore(RecognizedScore({{{"", {triads}}}}).Part(), 0),
-        "1:55+59+62 | 1:54+57+62 | 1:55+59+62 | 1:52+57+60+64 | 1:53+57+60 | 1:50+53+57 | 1:55+59+62+65 | 1:59+62");
+    for (const char* name : {"triads-of-whole-notes", "triads-of-small-whole-notes"}) {
+        const CRecogItem triads{std::string(TEST_DATA "/recognition/") + name + ".tif"};
+        EXPECT_EQ(
+            ListShortScore(RecognizedScore({{{"", {triads}}}}).Part(), 0),
+            "1:55+59+62 | 1:54+57+62 | 1:55+59+62 | 1:52+57+60+64 | 1:53+57+60 | 1:50+53+57 | 1:55+59+62+65 | 1:59+62")
+            << name;
+    }
     const CRecogItem ledgerLines{TEST_DATA "/recognition/whole-notes-near-other-hand.tif"};
     EXPECT_EQ(ListShortScore(RecognizedScore({{{"", {ledgerLines}}}}).Part(), 0), "1:79+83 | 1:81+84 | 1:83+86");
 }
