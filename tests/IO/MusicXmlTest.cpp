@@ -1334,6 +1334,20 @@ TEST_F(MusicXml, ThePartOfAPlayerSaysWhoseItIsWhereItsScoreDoes)
     }
 }
 
+TEST_F(MusicXml, AHairpinOverNotesOfTheOtherHandNeedsNoOffsetWhichOthersPassOver)
+{
+    const Text cresc =
+        Tag("direction placement='below'", Tag("direction-type", Tag("wedge type='crescendo'")) + Tag("staff", 1));
+    const Text end =
+        Tag("direction placement='below'", Tag("direction-type", Tag("wedge type='stop'")) + Tag("staff", 1));
+    Text lower;
+    for (const char* pitch : {"C3", "D3", "E3", "F3"})
+        lower += (*pitch == 'D' ? cresc : *pitch == 'F' ? end : Text()) + Note(pitch, 1, "quarter", Tag("staff", 2), 5);
+    const Text start = Start(1, Time("4", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2));
+    ASSERT_TRUE(Import(Score({{start + Note("r", 4, "whole", Tag("staff", 1)) + Backup(4) + lower}})));
+    EXPECT_EQ(Export().find("<offset"), Text::npos);
+}
+
 TEST_F(MusicXml, LongNamesAndRemarksStayOnSmallPaper)
 {
     Text file = Score({Measures(8, Start(1, Time("4", 4)) + Note("C5", 4, "whole"))});

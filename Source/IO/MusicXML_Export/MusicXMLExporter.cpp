@@ -563,8 +563,8 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
         WriteRepeatedNotes(*model);
 }
 
-/// Other programs pass over most offsets. But they lose a line that begins where its staff has no note, and draw one
-/// that ends there over the next one.
+/// Other programs pass over most offsets. But they lose a line that begins where nobody has a note, and draw one that
+/// ends there over the next one.
 void MusicXMLExporter::WriteSignAt(const SignMap& signs, const CMeasureChunk& sign, SignPlace place, int64_t time)
 {
     const auto [event, offset] = place;
@@ -572,7 +572,8 @@ void MusicXMLExporter::WriteSignAt(const SignMap& signs, const CMeasureChunk& si
     const bool beginsLine = offset != 0 && std::any_of(from, to, [by = offset](const auto& other) {
                                 return other.second.second == by && BeginsLine(*other.second.first);
                             });
-    const bool staysAtNote = beginsLine && IsEndOfLine(sign);
+    const bool staysAtNote =
+        beginsLine && IsEndOfLine(sign) && !AnyoneBeginsNoteAt(sign.GetMeasure()->GetSystem(), time + offset);
     // In a bar that was shortened, a sign may stand behind its end. Other programs would take that time for silence.
     const int64_t end = std::max(barLength, *std::max_element(voices.ends.begin(), voices.ends.end()));
     WriteForwardBackup(std::min(time + (staysAtNote ? 0 : offset), end));
@@ -679,8 +680,10 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
         (titlesOfLaterPieces.Have(sign.GetId()) || BelongsToPage(static_cast<const CTextChunk&>(sign))))
         return FindPlaceOfTime(0);
     const bool rests = eventTimes.empty() || measure.GetWholeMeasureRest() != nullptr;
-    if (!sign.CountsWithNotes() || (rests && !ends && sign.tag != tags::Clef))
-        return FindPlaceOfTime(sign.GetTime());
+    if (!sign.CountsWithNotes() || (rests && !ends && sign.tag != tags::Clef)) {
+        const CVerticalEventChunk* other = sign.CountsWithNotes() ? FindEventOfOtherStaff(sign) : nullptr;
+        return FindPlaceOfTime(other != nullptr ? other->GetTime() : sign.GetTime());
+    }
     if (rests && sign.tag != tags::Clef) {
         const int64_t end = FindEndOverRest(sign);
         if (eventTimes.empty())
@@ -696,6 +699,8 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
     if (own != nullptr || after == eventTimes.begin() || sign.tag == tags::Clef)
         return {next, 0};
 
+    if (const CVerticalEventChunk* other = ends ? nullptr : FindEventOfOtherStaff(sign))
+        return FindPlaceOfTime(other->GetTime());
     const EventTime& before = *std::prev(after);
     const int64_t length = (after == eventTimes.end() ? barLength : after->onset) - before.onset;
     if (ends && before.event->CollectNotes().empty()) {
@@ -717,6 +722,33 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
     if (length < 2 * eighth || offset >= length || isNearNext)
         return {next, 0};
     return {before.event, offset};
+}
+
+/// The notes of a hand may stand on the staff of the other one, while its signs stay. Returns the one that begins there
+/// exactly where a sign does, or null.
+const CVerticalEventChunk* MusicXMLExporter::FindEventOfOtherStaff(const CMeasureChunk& sign) const
+{
+    constexpr int32_t Rounding = MeasureWidth / 1000;
+    for (const CMeasure* measure : GetMeasures(sign.GetMeasure()->GetSystem())) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            if (measure != sign.GetMeasure() && !event->IsGrace() && !event->CollectNotes().empty() &&
+                std::abs(event->GetPosition() - sign.GetPosition()) <= Rounding)
+                return event;
+        }
+    }
+    return nullptr;
+}
+
+bool MusicXMLExporter::AnyoneBeginsNoteAt(const CSystem& bar, int64_t time) const
+{
+    const auto& measures = bar.GetMeasures();
+    return std::any_of(measures.begin(), measures.end(), [&](const auto& measure) {
+        const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
+        return std::any_of(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
+            return !event->IsGrace() && !event->CollectNotes().empty() &&
+                   int64_t{event->GetTime()} * divisions / QuarterNote == time;
+        });
+    });
 }
 
 /// Where its staff has no notes, the others of the player tell how far it reaches.

@@ -159,6 +159,8 @@ private:
     SignMap PlaceSigns(const CMeasure& measure);
     SignPlace FindPlace(const CMeasureChunk& sign) const;
     SignPlace FindPlaceOfTime(int32_t time) const;
+    const CVerticalEventChunk* FindEventOfOtherStaff(const CMeasureChunk& sign) const;
+    bool AnyoneBeginsNoteAt(const CSystem& bar, int64_t time) const; ///< in divisions
     int64_t FindEndOverRest(const CMeasureChunk& sign) const;
     void WriteForwardBackup(int64_t target); ///< Goes to that time of the measure.
     int64_t GetBarLength(const CSystem& bar) const;
