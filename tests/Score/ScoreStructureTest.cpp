@@ -2286,10 +2286,13 @@ TEST_F(ScoreStructure, TheNamesOverALaterPieceStandBesideEachOtherUnderItsTitle)
         score.textStyles.styles.back().font.height = -17;
         CPart& part = *score.GetParts().front();
         part.showComposer = true;
+        CMeasure& first = *part.GetSystemManager().GetFirstSystem()->GetMeasure(0);
+        first.SetParam(CMeasure::SpaceAbove, 3 * CMeasure::DefaultSpace); // as over high notes
         part.Relayout();
         AddToFirstPage(source->GetTransaction(), part,
                        {{TextData("from the suite with the " + score.title, style), FirstPageText::UnderTitle},
-                        {TextData("Author of " + score.title, style), FirstPageText::BesideComposer}});
+                        {TextData("Author of " + score.title, style), FirstPageText::BesideComposer},
+                        {TextData("To the Queen", style), FirstPageText::AboveTitle}});
     }
     Read();
     JoinAll();
@@ -2309,10 +2312,11 @@ TEST_F(ScoreStructure, TheNamesOverALaterPieceStandBesideEachOtherUnderItsTitle)
             const std::string words = placed.text->GetTextData().OnOneLine().ToStdString();
             boxes[words.substr(0, words.find(' '))] = placed.box;
         }
-        ASSERT_EQ(boxes.size(), 4U);
+        ASSERT_EQ(boxes.size(), 5U);
         EXPECT_NEAR(boxes["Christian"].bottom, boxes["Author"].bottom, UnitsPerMillimetre);
         EXPECT_LE(boxes["from"].bottom, boxes["Christian"].top + UnitsPerMillimetre);
         EXPECT_LE(boxes["Bourree"].bottom, boxes["from"].top + UnitsPerMillimetre);
+        EXPECT_LE(boxes["To"].bottom, boxes["Bourree"].top + UnitsPerMillimetre);
     }
 }
 

@@ -1438,17 +1438,20 @@ static void CloseUpHead(CEditTransaction& transaction, const SystemLine& line, c
     if (std::none_of(texts.begin(), texts.end(),
                      [](const PlacedText& placed) { return IsHeadingOfPiece(*placed.text); }))
         return;
-    int32_t lowest = INT32_MIN, composer = INT32_MAX; // their bottoms
+    const auto isOverComposer = [&](const PlacedText& placed) { // as a subtitle
+        return findLevel(placed.text->GetTextData()) == LevelInHead::OverComposer;
+    };
+    int32_t lowest = INT32_MIN, overNames = INT32_MAX; // bottoms, the second one of the title and what is under it
     for (const PlacedText& placed : texts) {
         lowest = std::max(lowest, placed.box.bottom);
-        if (placed.text->GetTextData().styleIndex == CETextStyleMgr::ComposerStyle)
-            composer = std::min(composer, placed.box.bottom);
+        if (placed.text->GetTextData().styleIndex == CETextStyleMgr::ComposerStyle || isTitle(placed) ||
+            isOverComposer(placed))
+            overNames = std::min(overNames, placed.box.bottom);
     }
     const auto rank = [&](const PlacedText& placed) { // from the music upwards
-        const bool isOverComposer = findLevel(placed.text->GetTextData()) == LevelInHead::OverComposer;
-        const bool mustRise = isOverComposer || isTitle(placed);
-        return std::tuple(isAbove(placed), -std::min(placed.box.bottom, mustRise ? composer : INT32_MAX),
-                          isOverComposer, isTitle(placed));
+        const bool mustRise = isOverComposer(placed) || isTitle(placed);
+        return std::tuple(isAbove(placed), mustRise ? -overNames : -placed.box.bottom, mustRise, isTitle(placed),
+                          -placed.box.bottom);
     };
     std::sort(texts.begin(), texts.end(), [&](const PlacedText& a, const PlacedText& b) { return rank(a) < rank(b); });
     StaffLine& staffLine = *FindStaffOfHead(line);
