@@ -1348,6 +1348,27 @@ TEST_F(MusicXml, AHairpinOverNotesOfTheOtherHandNeedsNoOffsetWhichOthersPassOver
     EXPECT_EQ(Export().find("<offset"), Text::npos);
 }
 
+TEST_F(MusicXml, ADedicationStaysAboveTheTitle)
+{
+    Text file = Score({{Start(1) + Note("C4", 4, "whole")}});
+    ASSERT_TRUE(Import(file.insert(file.find("<part-list"), Tag("movement-title", "Evening"))));
+    CPart& part = Manager().GetPart();
+    AddToFirstPage(document->GetTransaction(), part,
+                   {{TextData("To my mother", CETextStyleMgr::DefaultStyle), FirstPageText::AboveTitle}});
+    for (const char* when : {"read", "read again"}) {
+        const Text written = Export();
+        EXPECT_EQ(written.find("<work-title>"), Text::npos) << when;
+        const size_t dedication = written.find(">To my mother<");
+        EXPECT_LT(dedication, written.find("Evening<", dedication)) << when;
+        ASSERT_TRUE(Import(written));
+        const std::vector<PlacedText> head = FindHead(*Manager().GetPart().FirstPage());
+        ASSERT_EQ(head.size(), 1U) << when;
+        const ScorePage& page = *Manager().GetPart().FirstPage();
+        const int32_t endOfTitle = page.GetFormat().topMargin + page.GetTitleHeight();
+        EXPECT_LT(head.front().box.bottom, endOfTitle - 5 * UnitsPerMillimetre) << when;
+    }
+}
+
 TEST_F(MusicXml, LongNamesAndRemarksStayOnSmallPaper)
 {
     Text file = Score({Measures(8, Start(1, Time("4", 4)) + Note("C5", 4, "whole"))});

@@ -4,6 +4,7 @@
 #include "Framework/Core/TextConversions.h"
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/ScorePage.h"
@@ -38,6 +39,16 @@ bool IsTempo(const PlacedText& placed, const ScorePage& page)
         return false;
     const bool beginsMusic = page.IsFirstPage() && placed.box.right < page.GetSize().cx / 2;
     return beginsMusic ? !NamesPeopleOrWork(text) : IsTextForAll(text, false);
+}
+
+/// Whether a text stands higher than the title that the page prints, as a dedication may.
+bool StandsAboveTitle(const CRect& box, const ScorePage& page)
+{
+    const CPart& part = page.GetPart();
+    const int32_t letters = CTextDataDrawer::GetLinePitch(
+        part.GetScore()->textStyles.GetStyle(CETextStyleMgr::TitleStyle), CTextDataDrawer::InLayoutUnits);
+    return page.GetTitleHeight() > 0 &&
+           box.top < page.GetFormat().topMargin + part.titleOffset + page.GetTitleHeight() - letters;
 }
 
 /// Some stand right over the first notes.
@@ -137,7 +148,10 @@ void MusicXMLExporter::WriteIdentification(const CPart& part, const std::vector<
 {
     sourceHeadings = FindSourceHeadings(score);
     const PrintedHeadings printed = pageTexts.empty() ? PrintedHeadings() : FindPrintedHeadings(part);
-    WriteTitles(part, printed.title);
+    const bool isDedication = std::any_of(pageTexts.begin(), pageTexts.end(), [&](const PageText& text) {
+        return text.placed.text == printed.title && StandsAboveTitle(text.placed.box, *text.page);
+    });
+    WriteTitles(part, isDedication ? nullptr : printed.title);
     xml.Open("identification");
     const bool showsComposer = part.showComposer && !score.composer.IsEmpty();
     if (!showsComposer && printed.composer != nullptr)
@@ -186,6 +200,7 @@ void MusicXMLExporter::WriteCredits(const CPart& part)
         TextData text;
     };
     std::map<std::tuple<int, bool, int>, std::vector<Line>> credits;
+    const auto isTitle = [](const Line& line) { return line.text.styleIndex == CETextStyleMgr::TitleStyle; };
     const ScorePage& first = *part.FirstPage();
     const bool isNeeded = !pageTexts.empty() || !sourceHeadings.empty();
     if (isNeeded && part.showTitle && !score.title.IsEmpty())
@@ -199,7 +214,10 @@ void MusicXMLExporter::WriteCredits(const CPart& part)
         const CRect& box = text.placed.box;
         const bool isLeft = box.left + box.right < text.page->GetSize().cx;
         const int side = StandsInMiddle(box, *text.page) ? 1 : isLeft ? 0 : 2;
-        credits[{text.page->GetIndex(), text.isFoot, side}].push_back({box, text.placed.text->GetTextData()});
+        std::vector<Line>& lines = credits[{text.page->GetIndex(), text.isFoot, side}];
+        const bool isAboveTitle = side == 1 && !text.isFoot && StandsAboveTitle(box, *text.page);
+        lines.insert(isAboveTitle ? std::find_if(lines.begin(), lines.end(), isTitle) : lines.end(),
+                     {box, text.placed.text->GetTextData()});
     }
     for (const auto& [place, lines] : credits) {
         const auto& [page, isFoot, side] = place;

@@ -142,6 +142,16 @@ public:
         return headings;
     }
 
+    /// Returns whether a line precedes the title in its credit, as a dedication does.
+    bool IsAboveTitle(const std::string& line, const std::string& title) const
+    {
+        const auto find = [&](const std::string& words) {
+            return std::find_if(texts.begin(), texts.end(), [&](const Text& text) { return text.text == words; });
+        };
+        const auto above = find(line), below = find(title);
+        return above < below && below != texts.end() && above->place == below->place;
+    }
+
     /// Returns the line that prints the composer, often with more than the name that the file has for its lists.
     std::string FindLineOfComposer(const std::string& name) const
     {
@@ -425,7 +435,8 @@ private:
             if (!printed.isEmpty() && NamesCreator(root, line))
                 continue;
             if (!printed.isEmpty())
-                texts.push_back({line, FirstPageText::UnderTitle});
+                texts.push_back(
+                    {line, credits.IsAboveTitle(line, title) ? FirstPageText::AboveTitle : FirstPageText::UnderTitle});
             printed.push_back(QString::fromStdString(line));
         }
         const CVXXmlElement* work = root.FindChild("work");
@@ -691,8 +702,8 @@ void MusicXMLImporter::WritePageTexts()
 {
     const auto subtitles = std::count_if(pageTexts.begin(), pageTexts.end(),
                                          [](const NamedText& text) { return text.place == FirstPageText::UnderTitle; });
-    constexpr int32_t Smallest = 8;                              // of the letters, in 96ths of an inch
-    const int32_t heights[] = {subtitles > 1 ? 12 : 16, 14, 10}; // by the place, on usual paper
+    constexpr int32_t Smallest = 8;                                  // of the letters, in 96ths of an inch
+    const int32_t heights[] = {subtitles > 1 ? 12 : 16, 14, 10, 14}; // by the place, on usual paper
     const double size = FindSizeForPaper(part->pageSetup.GetPageFormat(0));
     std::vector<FirstPageText> texts;
     std::vector<std::vector<TextData>> feet(part->GetPages().size()); // of the pages behind the first

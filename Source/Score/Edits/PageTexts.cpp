@@ -266,11 +266,9 @@ void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vecto
     std::vector<FirstPageText> head;
     std::vector<TextData> foot;
     for (const FirstPageText& text : texts) {
-        if (text.place == FirstPageText::AboveTitle)
-            AddAboveTitle(transaction, part, text);
-        else if (text.place == FirstPageText::Foot)
+        if (text.place == FirstPageText::Foot)
             foot.push_back(text.text);
-        else
+        else if (text.place != FirstPageText::AboveTitle)
             head.push_back(text);
     }
     AddToFoot(transaction, page, foot);
@@ -304,6 +302,10 @@ void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vecto
     for (size_t i = 0; i < head.size(); ++i) {
         const int32_t top = boxes[i].top - (head[i].place == FirstPageText::UnderTitle ? rise : 0);
         PutText(transaction, *FindStaffOfHead(page), head[i].text, {boxes[i].left, top});
+    }
+    for (const FirstPageText& text : texts) { // The title may have risen.
+        if (text.place == FirstPageText::AboveTitle)
+            AddAboveTitle(transaction, part, text);
     }
 }
 
