@@ -224,6 +224,19 @@ TEST_F(RepeatedMeasuresTest, AreCopiedAndKeptWhereBarsAreEditedAsMidi)
     }
 }
 
+TEST_F(RepeatedMeasuresTest, NewBarsAndStavesDoNotRepeatAnything)
+{
+    Write({"2:60 2:62 | %"});
+    CPart& part = Manager().GetPart();
+    {
+        const EditLevel step(edit, undo::Properties);
+        part.AppendLines(edit, 1, 1);
+        part.InsertStaffWithUndo(edit, 1, CStaff::Normal, Manager().GetStaff(0));
+    }
+    EXPECT_EQ(List(0), "2:60 2:62 | % | ");
+    EXPECT_EQ(List(1), " |  | ");
+}
+
 /// All that brings, takes or moves bars, on two staves. What it puts into a bar itself may sound otherwise.
 class RandomBars : public RepeatedMeasuresTest
 {
@@ -273,6 +286,10 @@ protected:
                                                                    << List(1);
             for (const auto& measure : Bar(0).GetMeasures())
                 ASSERT_FALSE(measure->RepeatsLast()) << story;
+            for (const auto& bar : Manager().GetSystems()) {
+                for (const auto& measure : bar->GetMeasures())
+                    ASSERT_TRUE(!measure->RepeatsLast() || measure->CountVerticalEvents() == 0) << story;
+            }
         }
         while (history.UndoCount() > stepsBefore)
             history.Undo();
@@ -354,7 +371,10 @@ private:
             clipboard.PasteBars(Manager().GetPart(), target, edit, false, [] { return false; });
             return "paste" + story;
         }
-        Edits(target, target + last - first);
+        int count = 0; // Measure for measure, a long rest fills as many as it stands for.
+        for (int bar = first; bar <= last; ++bar)
+            count += way == 8 ? 1 : std::max(Bar(bar).GetMultiRestCount(), 1);
+        Edits(target, target + count - 1);
         if (way == 8)
             clipboard.PasteBars(Manager().GetPart(), target, edit, true, [] { return false; });
         else

@@ -6,6 +6,7 @@
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/LineDistances.h"
 #include "Score/Layout/LineRefill.h"
@@ -145,6 +146,7 @@ void CPart::AppendLines(CEditTransaction& transaction, int lineCount, int barsPe
         CSystem* bar = systemManager->InsertSystemWithUndo(transaction, systemManager->GetSystemCount(), false);
         bar->ResizeWithUndo(transaction, width);
         model.CopyLayoutTo(transaction, *bar, true, false);
+        DropCopiedRepeatSigns(transaction, *bar);
         bar->SetParamWithUndo(transaction, CSystem::RightIndent, 0); // The last line may have been short.
         return bar;
     };

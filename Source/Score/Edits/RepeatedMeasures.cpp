@@ -89,4 +89,16 @@ void DeleteRepeatSign(CEditTransaction& transaction, CMeasure& measure)
     measure.SetRepeatLastWithUndo(transaction, false);
 }
 
+void DropCopiedRepeatSign(CEditTransaction& transaction, CMeasure& measure)
+{
+    if (measure.RepeatsLast())
+        measure.SetRepeatLastWithUndo(transaction, false);
+}
+
+void DropCopiedRepeatSigns(CEditTransaction& transaction, const CSystem& bar)
+{
+    for (const auto& measure : bar.GetMeasures())
+        DropCopiedRepeatSign(transaction, *measure);
+}
+
 } // namespace vx

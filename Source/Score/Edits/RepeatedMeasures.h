@@ -30,4 +30,8 @@ void DeleteRepeatSign(CEditTransaction& transaction, CMeasure& measure);
 /// The copy has the sign, but may lack the measure that it repeats: then it gets the notes, too.
 void CopyRepeatedMusic(CEditTransaction& transaction, const CMeasure& model, CMeasure& target);
 
+/// A new measure that has the settings of another one has also become one that repeats. It is to be empty.
+void DropCopiedRepeatSign(CEditTransaction& transaction, CMeasure& measure);
+void DropCopiedRepeatSigns(CEditTransaction& transaction, const CSystem& bar);
+
 } // namespace vx

@@ -553,6 +553,7 @@ void AppendRestingBar(CEditTransaction& transaction, CSystemManager& bars)
     CSystem& last = *bars.GetLastSystem();
     CSystem& bar = *bars.InsertSystemWithUndo(transaction, bars.GetSystemCount(), false);
     last.CopyLayoutTo(transaction, bar, true, false);
+    DropCopiedRepeatSigns(transaction, bar);
     bar.ResizeWithUndo(transaction, last.GetNominalWidth());
     for (const auto& measure : bar.GetMeasures()) {
         if (!measure->GetStaff().IsOssia())

@@ -3,6 +3,7 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -131,6 +132,7 @@ CStaff* CPart::InsertStaffWithUndo(CEditTransaction& transaction, int position, 
     for (CMeasure* measure : model->GetMeasures()) {
         CMeasure& added = *staff->GetMeasure(measure->GetIndex());
         measure->CopySettingsTo(transaction, added, true, false);
+        DropCopiedRepeatSign(transaction, added);
         if (measure->BeginsKeySignature())
             measure->GetKeySignature()->CopyToMeasure(transaction, added);
     }

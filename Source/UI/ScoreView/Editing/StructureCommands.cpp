@@ -8,6 +8,7 @@
 #include "Score/Edits/LinesOnPages.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/Movements.h"
@@ -58,10 +59,7 @@ CSystem& InsertBarBeside(CEditTransaction& transaction, CSystem& model, bool bef
         BarlineSigns::EndPieceBehind(transaction, *model.GetEndBarline(), *next->GetStartBarline());
     bars.CountFirstBarUnlessUpbeat(transaction, hadUpbeat);
     model.CopyLayoutTo(transaction, bar, true, false);
-    for (const auto& measure : bar.GetMeasures()) {
-        if (measure->RepeatsLast())
-            measure->SetRepeatLastWithUndo(transaction, false);
-    }
+    DropCopiedRepeatSigns(transaction, bar);
     if (bar.GetNextSystem() == nullptr)
         bar.GetManager().MoveFinalBarlineToEnd(transaction, *bar.GetStartBarline());
     bar.ResizeWithUndo(transaction, width);
