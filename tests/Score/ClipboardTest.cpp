@@ -6,6 +6,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Notes/ChordFixture.h"
@@ -482,7 +483,7 @@ TEST_F(ClipboardTest, TheLastOfSeveralDynamicsAtANoteStillCountsInACopy)
     EXPECT_EQ(last->GetKind(), CDynaSymbolChunk::F);
 }
 
-TEST_F(ClipboardTest, TwoSingersOnOneStaffHaveTheirOwnSlursAndShareAHairpin)
+TEST_F(ClipboardTest, TwoSingersOnOneStaffHaveSignsOfTheirOwnAndShareAHairpin)
 {
     score.RemovePartAt(0);
     AddPart({CClefChunk::Treble, CClefChunk::Treble});
@@ -492,6 +493,8 @@ TEST_F(ClipboardTest, TwoSingersOnOneStaffHaveTheirOwnSlursAndShareAHairpin)
         CreateSlur(edit, Before({staff, 0, 4}), After({staff, 0, 12})).PlaceSlur(edit, true);
         CLongChunkData::CreateWithUndo(edit, tags::Hairpin, CHairpinChunkData::Crescendo, Before({staff, 0, 0}),
                                        After({staff, 0, 12}));
+        Note({staff, 0, 0}).TieToTargetWithUndo(edit, false, false);
+        Stem({staff, 0, 12}).SetFermataWithUndo(edit, -1);
     }
     Part().Relayout();
     Measure(1, 0).SelectMeasure();
@@ -506,7 +509,11 @@ TEST_F(ClipboardTest, TwoSingersOnOneStaffHaveTheirOwnSlursAndShareAHairpin)
                         else if (const auto* slur = dynamic_cast<const CSlurChunkData*>(spanner.get()))
                             lines += std::to_string(slur->GetVoice()) + (slur->IsBelow() ? " below " : " above ");
                     }
-                    EXPECT_EQ(lines, "0 above hairpin 1 below ");
+                    for (const CStemChunk* stem : Event({0, 0, 0}).CollectStems())
+                        lines += stem->GetNote(0)->GetOutgoingTie()->IsBelow() ? "tie below " : "tie above ";
+                    for (const CStemChunk* stem : Event({0, 0, 12}).CollectStems())
+                        lines += stem->GetFermata() > 0 ? "fermata below " : "fermata above ";
+                    EXPECT_EQ(lines, "0 above hairpin 1 below tie above tie below fermata above fermata below ");
                 }}});
 }
 

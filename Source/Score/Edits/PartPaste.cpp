@@ -2,7 +2,6 @@
 
 #include "MIDI/Transcription/KeptSigns.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
-#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
@@ -11,10 +10,10 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
-#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/CopyInstrument.h"
+#include "Score/Edits/JoinedVoices.h"
 #include "Score/Edits/LoudnessHandover.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Edits/PlayersPart.h"
@@ -39,7 +38,6 @@
 #include <cmath>
 #include <map>
 #include <optional>
-#include <set>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -197,54 +195,6 @@ void CopyToOtherVoices(CEditTransaction& transaction, const CLongChunkData& sour
     }
 }
 
-/// Where pasted notes have become another voice beside those that were there, a slur is for one of the two, and lies on
-/// its side.
-void GiveSlursToTheirVoices(CEditTransaction& transaction, const CStaff& source, const CStaff& target,
-                            const PasteContext& context)
-{
-    std::unordered_set<const CDurationChunk*> pasted;
-    std::unordered_set<const CMeasure*> measures;
-    for (const CMeasure* measure : source.GetMeasures()) {
-        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
-            for (const CNoteBaseChunk* copied : event->CollectNotes()) {
-                if (const auto* note = context.Find<CNoteBaseChunk>(copied->GetId())) {
-                    pasted.insert(note->GetStem());
-                    measures.insert(note->GetMeasure());
-                }
-            }
-        }
-    }
-    std::unordered_set<int32_t> pastedSlurs;
-    for (const auto& [id, path] : context.pastedSpanners)
-        pastedSlurs.insert(path.chunk);
-    for (const auto& spanner : target.GetSpanners()) {
-        if (spanner->tag != tags::Slur || !spanner->IsComplete() ||
-            (measures.count(spanner->GetStartMarker()->GetMeasure()) == 0 &&
-             measures.count(spanner->GetEndMarker()->GetMeasure()) == 0))
-            continue;
-        auto& slur = static_cast<CSlurChunkData&>(*spanner);
-        slur.RebuildPieces();
-        if (slur.GetCovered().empty())
-            continue;
-        const bool isPasted = pastedSlurs.count(slur.GetId()) != 0;
-        std::set<int> voices;
-        bool hasOthers = false;
-        const CDurationChunk* first = nullptr;
-        for (const CDurationChunk* end : {slur.GetCovered().front(), slur.GetCovered().back()}) {
-            for (const CStemChunk* stem : end->GetVerticalEvent()->CollectStems()) {
-                const bool isOwn = (pasted.count(stem) != 0) == isPasted;
-                hasOthers |= !isOwn;
-                if (isOwn && voices.insert(stem->GetVoice()).second)
-                    first = stem;
-            }
-        }
-        if (!hasOthers || voices.size() != 1)
-            continue;
-        slur.ChangeVoice(transaction, *voices.begin());
-        slur.PlaceSlur(transaction, first->IsStemDown());
-    }
-}
-
 void PasteSpanners(CEditTransaction& transaction, const CStaff& source, CStaff& target, PasteContext& context)
 {
     for (const auto& spanner : source.GetSpanners()) {
@@ -266,7 +216,7 @@ void PasteSpanners(CEditTransaction& transaction, const CStaff& source, CStaff& 
             context.pastedSpanners.emplace(spanner->GetId(), ScoreIdPath::To(*copy));
         }
     }
-    GiveSlursToTheirVoices(transaction, source, target, context);
+    SettleJoinedVoices(transaction, source, target, context);
 }
 
 /// The metre, keys and clefs that hold at the start of a bar, so that new bars before it do not change its music.
