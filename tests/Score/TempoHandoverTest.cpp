@@ -444,6 +444,25 @@ TEST_F(TempoHandover, TheOthersKeepItWhereOneStaffIsEmptiedOrWrittenAnew)
     });
 }
 
+TEST_F(TempoHandover, TheOthersSlowDownWhereTheStaffWithTheSignIsEmptied)
+{
+    CLongChunkData::CreateWithUndo(building, tags::Accelerando, 0, {&Measure(0, 1), FirstNote - 1},
+                                   {&Measure(0, 1), MeasureWidth - 1});
+    const auto count = [&](int staff) {
+        const auto& spanners = Staff(staff).GetSpanners();
+        return std::count_if(spanners.begin(), spanners.end(),
+                             [](const auto& spanner) { return spanner->tag == tags::Accelerando; });
+    };
+    ASSERT_EQ(count(0), 1);
+    CheckEach({{"deleted",
+                [&] {
+                    Part().Relayout();
+                    Measure(0, 1).SelectMeasure();
+                    Part().DeleteSelection(edit);
+                },
+                [&] { EXPECT_TRUE(count(0) == 0 && count(1) == 1); }}});
+}
+
 } // namespace
 
 } // namespace vx

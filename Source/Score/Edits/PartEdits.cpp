@@ -266,6 +266,15 @@ static bool IsStaffShownBeside(const CMeasure& going)
     });
 }
 
+static bool LosesTempoLine(const CMeasure& going)
+{
+    const auto& spanners = going.GetStaff().GetSpanners();
+    return std::any_of(spanners.begin(), spanners.end(), [&](const auto& line) {
+        return line->tag == tags::Accelerando && line->IsComplete() && line->GetStartMarker()->GetMeasure() == &going &&
+               line->GetEndMarker()->GetMeasure()->IsMeasureSelected();
+    });
+}
+
 /// The others play on where only some staves are emptied. Their tempos and rehearsal marks stay over an empty measure,
 /// or come to one that is left when the line no longer shows the staff.
 struct SharedSigns
@@ -279,9 +288,12 @@ static SharedSigns KeepSharedSigns(CEditTransaction& transaction, const std::vec
     SharedSigns shared;
     for (const CSystem* bar : touched) {
         for (const auto& measure : bar->GetMeasures()) {
+            if (!measure->IsMeasureSelected() || IsSelectedWholly(*bar))
+                continue;
+            if (LosesTempoLine(*measure))
+                HandOverTempoLines(transaction, *measure);
             const auto& chunks = measure->GetChunks();
-            if (!measure->IsMeasureSelected() || IsSelectedWholly(*bar) ||
-                std::none_of(chunks.begin(), chunks.end(), [](const auto& chunk) { return ConcernsAll(*chunk); }))
+            if (std::none_of(chunks.begin(), chunks.end(), [](const auto& chunk) { return ConcernsAll(*chunk); }))
                 continue;
             if (IsStaffShownBeside(*measure)) {
                 shared.keepers.insert(measure.get());

@@ -29,6 +29,7 @@ bool HasOwnHeading(const CMeasure& measure, const CMeasureChunk& heading);
 void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CStaff*>& others, CStaff& staff);
 /// The same for a measure that is about to go or to be cleared: they come to the topmost one that stays.
 void HandOverSharedSigns(CEditTransaction& transaction, const CMeasure& going);
+void HandOverTempoLines(CEditTransaction& transaction, const CMeasure& going); ///< only a "rit." and its like
 /// For a staff that no longer stands on top, when the one that does has copies.
 void TakeOutSharedSigns(CEditTransaction& transaction, CStaff& staff);
 /// For a bar that shows another staff on top now: it gets those that stand above the staff that was there.

@@ -317,6 +317,12 @@ void HandOverSharedSigns(CEditTransaction& transaction, const CMeasure& going)
     CopyTempoLines(transaction, going, heir->GetStaff());
 }
 
+void HandOverTempoLines(CEditTransaction& transaction, const CMeasure& going)
+{
+    if (CMeasure* heir = going.GetStaff().IsOssia() ? nullptr : FindHeirOfSigns(going))
+        CopyTempoLines(transaction, going, heir->GetStaff());
+}
+
 /// Over an exercise for instruments in several keys each player may have a heading of his own.
 static bool HaveOthersTheirOwn(const CMeasureChunk& heading)
 {
