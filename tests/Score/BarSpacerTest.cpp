@@ -98,6 +98,19 @@ TEST_F(BarSpacerTest, TheLastDynamicOfABarStaysTheLast)
     EXPECT_LT(Measure(0, 0).GetIndexOf(soft), Measure(0, 0).GetIndexOf(loud));
 }
 
+/// However long it is, it doesn't go back over the note to keep off the barline.
+TEST_F(BarSpacerTest, AMarkForTheNextBarStaysBehindTheLastNote)
+{
+    using namespace duration;
+    AddNotes(0, 0, {Quarter, Quarter, Quarter, Quarter});
+    SpaceNaturally(building, Bar(0));
+    auto& loud = InsertDynamic(building, Measure(0, 0), CDynaSymbolChunk::F, MeasureWidth - 1000);
+    loud.SetName("forte e marcato");
+    ASSERT_EQ(Measure(0, 0).FindEventOfSign(loud.GetPosition()), nullptr);
+    SpaceNaturally(building, Bar(0), true);
+    EXPECT_GT(loud.GetPosition(), Positions(0).back());
+}
+
 TEST_F(BarSpacerTest, ANarrowBarTakesTheRoomForItsNotesFromThatBesideItsBarlines)
 {
     using namespace duration;

@@ -659,12 +659,18 @@ void KeepMarksOffBarline(CEditTransaction& transaction, const CMeasure& measure)
     }
     const int32_t end = measure.GetContentLeft() + measure.GetContentWidth();
     const int32_t step = std::max(measure.GetNominalClearance() / 4, 1);
+    const auto countAlike = [&](int32_t position, int32_t other) { // Between two notes they count from the next one.
+        const CVerticalEventChunk* note = measure.FindEventOfSign(position);
+        return note == measure.FindEventOfSign(other) &&
+               (note != nullptr ||
+                measure.FindNearestVerticalEvent(position, 1) == measure.FindNearestVerticalEvent(other, 1));
+    };
     int32_t least = 0;
     for (const auto& [mark, spaces] : marks) {
         const int32_t position = mark->GetPosition();
         const int32_t width = (spaces + 1) * measure.GetParam(CMeasure::LineSpacing); // with a gap
         int32_t wanted = std::max(measure.PositionOfX(end - width), least);
-        while (wanted < position && measure.FindEventOfSign(wanted) != measure.FindEventOfSign(position))
+        while (wanted < position && !countAlike(wanted, position))
             wanted += step;
         if (wanted < position)
             mark->SetPositionWithUndo(transaction, wanted);
