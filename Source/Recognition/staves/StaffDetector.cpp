@@ -141,12 +141,15 @@ bool CStaffDetector::Detect()
 
     BuildStaves();
     SplitStaves();
-    if (FilterStaves()) {
+    const bool hasFullStaves = FilterStaves();
+    if (hasFullStaves) {
         FilterStaves();
         CompleteStaves();
         MergeStaves();
     }
     RepairStaves();
+    if (!hasFullStaves) // Only now can they tell that a long pedal line is no staff.
+        FilterStaves();
     if (std::none_of(staves.begin(), staves.end(), IsFull))
         return false;
     GroupStaves();

@@ -83,6 +83,23 @@ TEST(StaffDetector, TellsAStaffOfOneLineFromAHairpinThatIsNearlyAsLong)
     }
 }
 
+TEST(StaffDetector, TakesNoPedalLineForAStaffWhereEachStaffHasABrokenLine)
+{
+    DrawnPage page(2700, 800);
+    for (const int top : {100, 350}) {
+        page.Staff(100, 2600, top);
+        page.Erase({1300, top + 78, 1600, top + 82});
+    }
+    page.Fill({380, 540, 2560, 542});
+    for (const int end : {380, 2558})
+        page.Fill({end, 515, end + 2, 540});
+    page.Fill({1340, 700, 1360, 720}); // the number of the page
+    const StaffTable table = Detect(page);
+    ASSERT_EQ(table.Count(), 2);
+    EXPECT_EQ(table[0].LineCount(), 5);
+    EXPECT_EQ(table[1].LineCount(), 5);
+}
+
 TEST(StaffDetector, FindsStavesWhoseLinesShowOnlyBetweenTheGroupsOfShortNotes)
 {
     DrawnPage page(2300, 900);
