@@ -6,6 +6,7 @@
 #include "Recognition/marks/Symbol.h"
 #include "Recognition/marks/Words.h"
 #include "Recognition/neural/Trevakin.h"
+#include "Recognition/signatures/AccidentalSpotter.h"
 
 #include <initializer_list>
 #include <utility>
@@ -18,7 +19,8 @@ constexpr int SeenPerMille = 700; // of a box that an earlier one covers
 
 // In spaces
 constexpr int LargestMark = 4, FarthestFromMusic = 4;
-constexpr double ThinStroke = 0.2; // such as a stem that touches the mark from above
+constexpr double ThinStroke = 0.2;       // such as a stem that touches the mark from above
+constexpr double SizeOfSmallFlat = 0.65; // that of a full one is 1
 
 /// Grows and shrinks a box until it holds one glyph. Here right and bottom belong to the box.
 class BoxFitter
@@ -104,6 +106,7 @@ private:
     bool IsKnown(CRect box) const;
     bool FitGlyphBox(CRect& box, const StaveParams& staff) const;
     bool IsConfirmed(const CPedalSymbol& pedal, const CRect& box) const;
+    bool HoldsSmallFlat(const CRect& box, const StaveParams& staff) const;
 
     CLocMgrSet& set;
     std::vector<CLocMgr::TLocMgrData> seen; ///< the boxes that have been analysed
@@ -161,8 +164,10 @@ bool SymbolAnalyser::Analyse(CRect& candidate, int staffIndex)
         best.Ask({&set.pedalPed, &set.pedalStar}, glyph);
     if (const auto* pedal = dynamic_cast<const CPedalSymbol*>(best.mark))
         return IsConfirmed(*pedal, box) && take(*best.mark, box);
-    // A dotted half note on its ledger line has the shape of an mf, and a small note with its flag that of an f.
-    return best.mark && (best.mark == &marks.p || HoldsLetterOfDynamic(set, box)) && take(*best.mark, box);
+    // A dotted half note on its ledger line has the shape of an mf, and a small note with its flag that of an f. With a
+    // flat before it, it looks like a p.
+    return best.mark && (best.mark == &marks.p ? !HoldsSmallFlat(box, staff) : HoldsLetterOfDynamic(set, box)) &&
+           take(*best.mark, box);
 }
 
 bool SymbolAnalyser::IsKnown(CRect box) const
@@ -180,6 +185,16 @@ bool SymbolAnalyser::FitGlyphBox(CRect& box, const StaveParams& staff) const
     BoxFitter fitter(staff, box);
     const int bottomLine = staff.LinesAt(x).Bottom();
     return fitter.TakeInTouchingInk() && !(box.top < bottomLine && bottomLine < box.bottom) && fitter.Tighten();
+}
+
+bool SymbolAnalyser::HoldsSmallFlat(const CRect& box, const StaveParams& staff) const
+{
+    const AccidentalSpotter spotter(staff, *set.engine, SizeOfSmallFlat);
+    for (int y = box.top; y < box.bottom; y += std::max(staff.Space() / 4, 1))
+        for (const SpottedAccidental& sign : spotter.Along(y, {box.left, box.Center().x}))
+            if (sign.code == AccidentalCode::Flat && sign.IsPlain())
+                return true;
+    return false;
 }
 
 bool SymbolAnalyser::IsConfirmed(const CPedalSymbol& pedal, const CRect& box) const
