@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/LoudnessHandover.h"
