@@ -436,6 +436,28 @@ TEST_F(MarkSoundsTest, OfHairpinsOverTheSameNotesTheLastOneInTheFileCounts)
     EXPECT_NE(Values(1, status::NoteOn), before) << "Opened again, they have ids in their new order.";
 }
 
+TEST_F(MarkSoundsTest, AHairpinCountsWithinALongCrescendoWhicheverWasWrittenFirst)
+{
+    const auto write = [&](size_t first, int32_t begin, int32_t end) {
+        static_cast<CRelativeDynamicChunkData&>(Span(tags::Hairpin, first, 5, 1))
+            .ChangePermillsWithUndo(edit, begin, end);
+    };
+    std::vector<std::string> velocities;
+    for (const bool isHairpinFirst : {true, false}) {
+        CheckStep([&] {
+            const EditLevel step(edit, undo::Properties);
+            if (isHairpinFirst)
+                write(3, 1000, 500);
+            write(0, 1000, 1400);
+            if (!isHairpinFirst)
+                write(3, 1000, 500);
+        });
+        velocities.push_back(Values(1, status::NoteOn));
+        history.Undo();
+    }
+    EXPECT_EQ(velocities[0], velocities[1]);
+}
+
 TEST_F(MarkSoundsTest, AMarkCountsFromTheNoteAtWhoseHeadItStands)
 {
     const int32_t left = Stem(1).GetPosition();

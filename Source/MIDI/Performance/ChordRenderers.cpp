@@ -84,7 +84,8 @@ void CMidiVelocityAsMod::Prepare()
 
 // Each measure of the line is tied to its neighbours, and so all of them are rendered together.
 CMidiCrescendo::CMidiCrescendo(CMidiMeasure& home, const CRelativeDynamicChunkData& line)
-    : CMidiMarkGroup(Kind::Crescendo, home), line(line)
+    : CMidiMarkGroup(Kind::Crescendo, home), line(line),
+      barsBefore(home.GetScoreMeasure()->GetIndex() - line.GetFirstPiece()->GetMeasure()->GetIndex())
 {
     if (line.GetFirstPiece()->GetMeasure() != home.GetScoreMeasure())
         ReachIntoPreviousMeasure();

@@ -31,10 +31,14 @@ class CMidiCrescendo : public CMidiMarkGroup
 public:
     CMidiCrescendo(CMidiMeasure& home, const CRelativeDynamicChunkData& line);
 
+    /// A line from an earlier bar comes before those that begin here: a hairpin within a long "cresc." counts.
+    int32_t GetStartTime() const override { return CMidiMarkGroup::GetStartTime() - barsBefore; }
+
 private:
     void Play(CMidiNote& note) override;
 
     const CRelativeDynamicChunkData& line;
+    const int barsBefore; ///< so many of the line
 };
 
 /// One staff of an arpeggio. Each key of the whole line begins a little later than the one before, and ends as written.
