@@ -26,6 +26,7 @@ constexpr double ThickestNeck = 0.6; // of the height of the head, where it touc
 constexpr double NarrowestHead = 0.33, LowestHead = 0.46, HighestHead = 0.97; // The bars of an accidental are lower.
 // Of the area of a full head
 constexpr double LeastArea = 0.15, MostArea = 0.72, LeftByCut = 0.8;
+constexpr double LeastFullArea = 0.8, UsualFullArea = 1.05; // in square spaces
 
 constexpr float SureMargin = 0.8F;
 constexpr double CertainInHeavyPrint = 0.7;         // where small heads are as high as full ones elsewhere
@@ -178,6 +179,9 @@ HeadSizes::HeadSizes(const CLocMgrSet& page)
         if (!own.empty()) // Even a page with many small notes has some full ones.
             fullAreas[isCut] = own[own.size() * 4 / 5];
     }
+    // In a few lines of chords, whose heads touch each other, none but the small ones may have been measured.
+    if (std::max(fullAreas[false], fullAreas[true]) < LeastFullArea)
+        fullAreas[false] = UsualFullArea;
     // But they may all be of one kind.
     fullAreas[false] = std::max(fullAreas[false], fullAreas[true]);
     fullAreas[true] = std::max(fullAreas[true], LeftByCut * fullAreas[false]);

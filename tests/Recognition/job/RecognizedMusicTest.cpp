@@ -648,9 +648,11 @@ TEST_F(RecognizedMusic, GraceNotesAreReadInChordsAndInHeavyPrint)
               " ^76 ^77 79 ^72 ^74 75 | ^69 ^70 72 ^77 ^79 80 | ^74 ^76 77 ^82 84 | ^78 79 ^84 86 | ^71 ^72 74 ^90 91");
     EXPECT_EQ(read(TEST_DATA "/recognition/flats-of-small-notes.tif"), // with which they look like a p
               " ^82 79 ^80 77+81 74 ^85 82 | 74 ^78 76+79 ^73 70 72 | ^80 77 ^68 65+70 | 70 70");
-    EXPECT_EQ(
-        read(TEST_DATA "/recognition/grace-slurs-to-chords.tif"), // which bend towards them as flats do
-        " ^84 76+80+83 ^84 76+80+83 ^84 76+80+83 ^84 76+80+83 | ^86 76+81+85 ^86 76+81+85 ^86 76+81+85 ^86 76+81+85");
+    for (const char* page : {TEST_DATA "/recognition/grace-slurs-to-chords.tif", // which bend towards them as flats do
+                             TEST_DATA "/recognition/small-notes-before-chords-alone.tif"}) // with no other full heads
+        EXPECT_EQ(read(page), " ^84 76+80+83 ^84 76+80+83 ^84 76+80+83 ^84 76+80+83 | "
+                              "^86 76+81+85 ^86 76+81+85 ^86 76+81+85 ^86 76+81+85")
+            << page;
 }
 
 TEST_F(RecognizedMusic, GraceNotesOfSmallPrintKeepTheirValues)
