@@ -277,14 +277,26 @@ LinesBeside LedgerLinesOf(const CRect& head, const StaveParams& staff)
                            staff.LinesAt(head.Center().x), staff);
 }
 
+/// From left to right. Between two staves, the stem of a small note may be nearer to one, and its head to the other.
+std::vector<CRect> StrokesAround(const StaffLocData& staff)
+{
+    std::vector<CRect> strokes;
+    const int last = std::min(staff.staffIndex + 1, staff.owner.StaffCount() - 1);
+    for (int index = std::max(staff.staffIndex - 1, 0); index <= last; ++index)
+        for (const XYWHRect& stroke : staff.owner.StaffData(index).candidateRects)
+            strokes.push_back(RectFromXYWH(stroke));
+    std::stable_sort(strokes.begin(), strokes.end(), [](const CRect& a, const CRect& b) { return a.left < b.left; });
+    return strokes;
+}
+
 } // namespace
 
 std::vector<SmallNote> FindSmallNotes(const StaffLocData& staff, const HeadSizes& sizes)
 {
     std::vector<SmallNote> notes;
-    for (auto stroke = staff.candidateRects.rbegin(); stroke != staff.candidateRects.rend(); ++stroke) {
+    for (const CRect& stroke : StrokesAround(staff)) {
         const std::optional<SmallNote> note =
-            FindSmallNote(WholeStem(StemIn(RectFromXYWH(*stroke), staff.context), staff.context), staff, sizes);
+            FindSmallNote(WholeStem(StemIn(stroke, staff.context), staff.context), staff, sizes);
         if (note && (notes.empty() || !RectsOverlap(notes.back().head, note->head)))
             notes.push_back(*note);
         else if (note && note->certainty > notes.back().certainty)

@@ -624,10 +624,10 @@ TEST_F(RecognizedMusic, ATripletKeepsTheNumberThatASlurRunsThrough)
 
 TEST_F(RecognizedMusic, GraceNotesAreReadInChordsAndInHeavyPrint)
 {
-    const auto read = [](const char* file) {
+    const auto read = [](const char* file, int staff = 0) {
         const RecognizedScore result({{{"", {CRecogItem{file}}}}});
         std::string text;
-        for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures()) {
+        for (const CMeasure* measure : result.Part().GetStaff(staff)->GetMeasures()) {
             text += text.empty() ? "" : " |";
             for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
                 for (const CStemChunk* chord : event->CollectStems())
@@ -653,6 +653,9 @@ TEST_F(RecognizedMusic, GraceNotesAreReadInChordsAndInHeavyPrint)
         EXPECT_EQ(read(page), " ^84 76+80+83 ^84 76+80+83 ^84 76+80+83 ^84 76+80+83 | "
                               "^86 76+81+85 ^86 76+81+85 ^86 76+81+85 ^86 76+81+85")
             << page;
+    EXPECT_EQ(
+        read(TEST_DATA "/recognition/small-notes-between-hands.tif", 1), // whose stems are nearer to the other one
+        " ^66 57+60 ^64 48+52 ^65 48 ^67 59+62 | ^64 ^65 55+59 ^67 ^66 52+55 ^62 55 | 48 48");
 }
 
 TEST_F(RecognizedMusic, GraceNotesOfSmallPrintKeepTheirValues)
