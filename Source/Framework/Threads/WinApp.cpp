@@ -23,6 +23,7 @@
 #include <QIcon>
 #include <QPageSetupDialog>
 #include <QPrinter>
+#include <QSpinBox>
 #include <QStyle>
 #include <QThread>
 
@@ -133,9 +134,23 @@ bool CWinApp::notify(QObject* receiver, QEvent* event)
     if (receiver->isWidgetType())
         FollowMouse(static_cast<QWidget&>(*receiver), event->type());
     bool taken = true;
-    const auto deliver = [&] { taken = IsKeyTakenFirst(*receiver, *event) || QApplication::notify(receiver, event); };
+    const auto deliver = [&] {
+        taken = IsKeyTakenFirst(*receiver, *event) || IsDecimalOfWholeNumber(*receiver, *event) ||
+                QApplication::notify(receiver, event);
+    };
     event->type() == QEvent::Paint ? RunGuardedPainting(std::cref(deliver)) : RunGuarded(std::cref(deliver));
     return taken;
+}
+
+bool CWinApp::IsDecimalOfWholeNumber(QObject& receiver, const QEvent& event)
+{
+    if (event.type() == QEvent::FocusIn || event.type() == QEvent::MouseButtonPress)
+        decimals.Restart();
+    const bool isTyped = event.type() == QEvent::KeyPress && qobject_cast<QSpinBox*>(&receiver) != nullptr;
+    if (!isTyped || !decimals.Refuses(static_cast<const QKeyEvent&>(event)))
+        return false;
+    beep();
+    return true;
 }
 
 bool CWinApp::IsLeavingDialog() const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Framework/Controls/DecimalFilter.h"
 #include "Framework/Core/String.h"
 #include "Framework/Threads/UiLanguage.h"
 #include "Framework/Threads/WinThread.h"
@@ -100,6 +101,7 @@ public:
 private:
     bool IsLeavingDialog() const;
     void FollowMouse(QWidget& receiver, QEvent::Type event);
+    bool IsDecimalOfWholeNumber(QObject& receiver, const QEvent& event);
     CMacPreferences Profile() const;
 
     CString name;
@@ -108,6 +110,7 @@ private:
     std::unique_ptr<CRecentFileList> recentFiles;
     std::optional<QPageLayout> chosenPaper;
     QPointer<QWidget> enteredWidget; ///< that the mouse is on, as far as the widgets know
+    DecimalFilter decimals;
     int levelOfClosedDialog = 0;     ///< that of its event loop, up to the end of the loop's last turn; else 0
 };
 

@@ -12,6 +12,7 @@
 #include <QPrinter>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QSpinBox>
 #include <QTest>
 #include <QTimer>
 
@@ -107,6 +108,18 @@ TEST_F(WinAppTest, ADialogFromAMenuLeavesNothingLit)
     ASSERT_TRUE(user.HasCome() && underMenu.underMouse());
     QTest::mouseMove(window.windowHandle(), {300, 200});
     EXPECT_FALSE(underMenu.underMouse());
+}
+
+TEST_F(WinAppTest, DecimalsOfAWholeNumberAreLostAndNoFurtherFigures)
+{
+    QSpinBox tempo;
+    tempo.setRange(1, 5000);
+    for (const auto& [typed, value] : {std::pair("102.4", 102), {"84,5", 84}, {"96", 96}}) {
+        QTest::mouseClick(&tempo, Qt::LeftButton);
+        tempo.selectAll();
+        QTest::keyClicks(&tempo, QLatin1String(typed));
+        EXPECT_EQ(tempo.value(), value) << typed;
+    }
 }
 
 TEST_F(WinAppTest, PrintingBeginsWithThePaperThatWasSetUp)
