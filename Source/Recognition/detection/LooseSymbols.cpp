@@ -70,6 +70,7 @@ private:
 
     Measured Measure(const CRect& rect) const;
     bool Take(CRect& rect, const Measured& measured);
+    std::optional<int> TopOfHeadBelow(const CRect& glyph, int staff) const;
     bool TouchesHeadAbove(const CRect& rest, int staff) const;
     bool TakeRest(FoundRest rest, int staff);
     bool TakeWholeNotes(CRect& rect, int staff);
@@ -159,7 +160,12 @@ LooseSymbolSearch::Measured LooseSymbolSearch::Measure(const CRect& rect) const
     if (rect.IsEmpty())
         return {};
     const int staff = set.NearestStaff(rect)->staffIndex;
-    Measured measured{CShapeAnalyzer(set.StaffData(staff).context, rect).ClassifyRest()};
+    CShapeAnalyzer analyzer(set.StaffData(staff).context, rect);
+    Measured measured;
+    if (const std::optional<int> head = TopOfHeadBelow(rect, staff))
+        measured.rest = analyzer.RestWithoutFoot(*head);
+    if (!measured.rest)
+        measured.rest = analyzer.ClassifyRest();
     // A network is asked about whole notes, and where it matters in which order, it is to be asked only once.
     if (!measured.rest && IsWorkShared()) {
         WholeNoteFinder finder = wholeNoteFinder;
@@ -179,6 +185,17 @@ bool LooseSymbolSearch::Take(CRect& rect, const Measured& measured)
     const bool mayHoldWholeNotes = measured.headsWithoutWholeNote != wholeNoteFinder.HeadsLearned();
     return TakeRest(measured.rest, staff) || (mayHoldWholeNotes && TakeWholeNotes(rect, staff)) ||
            TakeArpeggio(rect, staff) || TakeMeasureRepeat(rect, staff);
+}
+
+/// That of the other voice, which hides the foot of a rest.
+std::optional<int> LooseSymbolSearch::TopOfHeadBelow(const CRect& glyph, int staff) const
+{
+    const int reach = set.StaffData(staff).context.Space() / 2;
+    for (const CLocStem& stem : set.StaffData(staff).stems)
+        for (const CLocNote& note : stem.notes)
+            if (OverlapsHorizontally(note.headRect, glyph) && std::abs(note.headRect.top - glyph.bottom) <= reach)
+                return note.headRect.top;
+    return {};
 }
 
 /// That of the other voice, which hides the top of a rest.

@@ -28,6 +28,9 @@ public:
     /// As does a quarter rest, also where its top is hidden. That of an eighth ends in its stroke.
     bool CurlsAtBottom() const; // FlaggedRests.cpp
 
+    /// One with flags whose stroke runs into something else, such as a head, at that row: its knobs tell.
+    FoundRest RestWithoutFoot(int bottom) const; // RestsOfManyFlags.cpp
+
 private:
     /// A measurement that counts, the more the nearer it is to the centre, while it lies between the limits.
     struct Feature
@@ -79,7 +82,9 @@ private:
     void FindRightEdgeOfFlag(CRect& flag) const;
     void DeepenThinBand(CRect& band) const;
 
-    int TestRestOfManyFlags(const CRect& box) const; ///< the RestKind (RestsOfManyFlags.cpp)
+    // RestsOfManyFlags.cpp
+    int TestRestOfManyFlags(const CRect& box) const; ///< the RestKind
+    std::vector<double> FindKnobs(const CRect& box) const;
 
     // RestsByNetwork.cpp
     XYWHRect ExtendBarRight(XYWHRect box) const;

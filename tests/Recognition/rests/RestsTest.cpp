@@ -131,6 +131,37 @@ TEST_F(LooseGlyphs, AThickBlockKeepsItsLineWhereTheStaffWasTracedLoosely)
     }
 }
 
+TEST_F(LooseGlyphs, TheKnobsOfARestTellItsLengthWhereItStandsOnAHead)
+{
+    for (const int flags : {1, 2, 3}) {
+        const int x = 200 * flags, top = 131 - 20 * flags; // a space of its stroke is hidden
+        for (int y = top; y < 145; ++y)
+            page.Fill({x + (145 - y) / 4, y, x + (145 - y) / 4 + 4, y + 1});
+        for (int flag = 0; flag < flags; ++flag) {
+            const int y = top + 20 * flag, stroke = x + (145 - y) / 4;
+            for (const CSize& part : {CSize(11, 7), CSize(9, 9), CSize(7, 11)})
+                page.Fill({CPoint(stroke - 10 - part.cx / 2, y + 6 - part.cy / 2), part});
+            page.Fill({stroke - 10, y + 7, stroke, y + 10});
+        }
+        page.Head({x, 150});
+        CLocStem stem = CLocStem::At({x - 13, 150, x - 10, 210});
+        stem.pointsDown = stem.filledHeads = true;
+        stem.notes.Add({});
+        stem.notes[0].headRect = stem.notesRect = {x - 13, 141, x + 13, 160};
+        set.StaffData(0).stems.push_back(stem);
+    }
+    PageNetworks engine(page);
+    set.engine = &engine;
+    EraseLocatedSymbols(set);
+    ResolveSymbolConflicts(set);
+    std::map<int, int> kinds;
+    for (int i = 0; i < set.rests.GetCount(); ++i)
+        kinds[set.rests.GetAt(i).rect.Center().x / 100] = set.rests.GetAt(i).value;
+    EXPECT_THAT(kinds, ElementsAre(std::pair(2, RestKind::Eighth), std::pair(4, RestKind::Sixteenth),
+                                   std::pair(6, RestKind::ThirtySecond)));
+    EXPECT_EQ(set.trills.GetCount(), 0);
+}
+
 TEST_F(LooseGlyphs, AQuarterRestIsKnownThoughItsFootPassesForASmallHead)
 {
     const std::pair<int, int> columnsOfRows[] = {
