@@ -176,12 +176,15 @@ public:
                 if (!RectsOverlap(above.boundRect, below.boundRect))
                     continue;
                 const CLocStem* loser = AccidentalCutsStem(below, above, lower.context);
-                if (loser == &above) {
+                const bool touch = RectsOverlap(above.notesRect, below.notesRect) ||
+                                   RectsOverlap(above.notesRect, below.stemRect) ||
+                                   RectsOverlap(above.stemRect, below.notesRect);
+                // The upper staff may have read the top of a chord that stands on the lower one.
+                const bool isOfLower = HasHeadOn(below, lower) && !HasHeadOn(above, upper);
+                if (loser == &above || (!loser && touch && isOfLower)) {
                     set.RemoveStemRecord(upper.staffIndex, j);
                 }
-                else if (loser || RectsOverlap(above.notesRect, below.notesRect) ||
-                         RectsOverlap(above.notesRect, below.stemRect) ||
-                         RectsOverlap(above.stemRect, below.notesRect)) {
+                else if (loser || touch) {
                     set.RemoveStemRecord(lower.staffIndex, k);
                     break;
                 }
@@ -447,6 +450,8 @@ void MergeOverlappingRecords(StaffLocData& staff)
             if (const CLocStem* loser =
                     RectsOverlap(right.boundRect, left.boundRect) ? LoserOf(right, left, staff) : nullptr) {
                 const bool rightGoes = loser == &right;
+                if (right.stemRect == left.stemRect) // the neighbour has a copy of the stroke, whoever has found it
+                    right.shared = left.shared = right.shared || left.shared;
                 staff.owner.RemoveStemRecord(staff.staffIndex, rightGoes ? r : s);
                 s = rightGoes ? r : s - 1;
             }

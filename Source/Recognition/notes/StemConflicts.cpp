@@ -465,6 +465,31 @@ CLocStem SplitStemAtRow(CLocStem& stem, int row)
     return lower;
 }
 
+/// The heads of half notes may be wider than those of quarters. Then the stem of the lower voice stands a little
+/// further to the right than that of the upper one, which it touches.
+bool StepsAside(const CLocStem& stem, const CLocNote& upper, const CLocNote& lower, const CRunLengthImage& image)
+{
+    constexpr double LeastStep = 1.5, MostLean = 0.5; // pixels
+    const int widest = 2 * stem.stemRect.Width() + 4;
+    const auto middleOf = [&](int top, int bottom) -> std::optional<double> {
+        double sum = 0;
+        int rows = 0;
+        for (int y = top; y < bottom; ++y)
+            if (const Run run = image.BlackRunFrom(stem.stemRect.left, y);
+                run.black && run.start < stem.stemRect.right && run.Length() <= widest)
+                sum += (run.start + run.end) / 2., ++rows;
+        return 2 * rows >= std::max(bottom - top, 4) ? std::optional(sum / rows) : std::nullopt;
+    };
+    const auto uprightAt = [&](int top, int bottom) -> std::optional<double> {
+        const auto first = middleOf(top, (top + bottom) / 2), second = middleOf((top + bottom) / 2, bottom);
+        return first && second && std::abs(*first - *second) <= MostLean ? std::optional((*first + *second) / 2)
+                                                                         : std::nullopt;
+    };
+    const auto above = uprightAt(stem.stemRect.top + 2, stem.notesRect.top - 2),
+               between = uprightAt(upper.headRect.bottom + 2, lower.headRect.top - 2);
+    return above && between && *between - *above >= LeastStep;
+}
+
 /// Filled and hollow heads are no chord. The stem of the upper ones ended so closely above the others, or even at them,
 /// that it was followed on through theirs. Returns the rows between the two voices.
 std::optional<Interval> GapBetweenVoices(const CLocStem& stem, const StaveParams& staff)
@@ -481,6 +506,8 @@ std::optional<Interval> GapBetweenVoices(const CLocStem& stem, const StaveParams
         const int from = upper.headRect.bottom, to = lower.headRect.top;
         if (const auto paper = FindWhiteGap(*staff.image, stem.stemRect, from, to, true))
             return paper;
+        if (StepsAside(stem, upper, lower, *staff.image))
+            return Interval{from, from};
         // Octaves are chords, of which worn print may have hollowed one head.
         const int distance = upper.position - lower.position;
         return distance >= ShortestStem && distance != Octave ? std::optional(Interval{to, to}) : std::nullopt;

@@ -285,6 +285,21 @@ TEST_F(DrawnStems, OfTwoVoicesInOneLineAreSplitBetweenTheirHeads)
     EXPECT_FALSE(NeedsSplit(Stem(300, 180, 260, "L130 R131"), Staff().context));
 }
 
+TEST_F(DrawnStems, OfAQuarterAndOfHalfNotesAnOctaveBelowAreTwoWhereTheLowerOneStandsAside)
+{
+    for (const int step : {0, 2}) {
+        CLocStem stem = Stem(300, 100, 310, "L139 l132 l125");
+        page.Erase({300, 175, 303, 310});
+        page.Fill({300 + step, 175, 303 + step, 310});
+        page.Runs();
+        ASSERT_EQ(NeedsSplit(stem, Staff().context), step > 0) << "worn print may have hollowed two heads";
+        if (step > 0) {
+            const CLocStem below = SplitStem(stem, Staff().context);
+            EXPECT_EQ(Heads(stem) + ", " + Heads(below), "up 139, up 132 125");
+        }
+    }
+}
+
 TEST_F(DrawnStems, ThatHaveFoundEachOthersHeadsDivideThem)
 {
     CLocStem up = Stem(325, 160, 255, "L133 L131"), down = Stem(300, 225, 320, "R133 R131");
@@ -491,6 +506,42 @@ TEST(StemsBetweenStaves, BelongToTheStaffAtWhichTheirLedgerLinesBegin)
     ResolveSharedStems(set);
     EXPECT_EQ(set.StaffData(0).StemCount(), 0);
     EXPECT_EQ(set.StaffData(1).StemCount(), 1);
+}
+
+/// The lower one may have found them by itself, too, and not only as the copy that the upper one has given it.
+TEST(StemsBetweenStaves, StayOnTheLowerStaffWhereTheirHeadsAre)
+{
+    for (const size_t heads : {1, 2}) {
+        DrawnPage page(1000, 600);
+        StaffTable table;
+        table.staves = {page.Staff(50, 950, 100), page.Staff(50, 950, 350)};
+        const CRect stroke(300, 260, 303, heads == 1 ? 340 : 420), top(276, 331, 300, 349), bottom(276, 401, 300, 419);
+        page.Head(top.Center());
+        if (heads == 2)
+            page.Head(bottom.Center());
+        page.Fill(stroke);
+        CLocMgrSet set(page.Runs(), table);
+        set.SetUpStaffGeometry();
+        const auto insert = [&](int staff, bool isShared) {
+            CLocStem stem = CLocStem::At(stroke);
+            stem.AddNote(CLocNote::In({top, false, staff == 0 ? 113 : 137}, true));
+            if (heads == 2 && staff == 1)
+                stem.AddNote(CLocNote::In({bottom, false, 130}, true));
+            stem.valid = true;
+            stem.shared = isShared;
+            stem.UpdateBoundRect();
+            stem.UpdateDirection();
+            set.InsertStemRecord(staff, stem);
+        };
+        insert(0, true);
+        insert(1, false);
+        if (heads == 1)
+            insert(1, true);
+        ResolveSharedStems(set);
+        EXPECT_EQ(set.StaffData(0).StemCount(), 0) << heads;
+        ASSERT_EQ(set.StaffData(1).StemCount(), 1) << heads;
+        EXPECT_EQ(set.StaffData(1).stems[0].notes.Count(), int(heads));
+    }
 }
 
 TEST_F(DrawnStems, HaveLedgerLinesThatMayLieFurtherApartThanThoseOfTheStaff)
