@@ -1369,6 +1369,26 @@ TEST_F(MusicXml, ADedicationStaysAboveTheTitle)
     }
 }
 
+TEST_F(MusicXml, ASubtitleOnTheLineOfTheComposerIsNoInstruction)
+{
+    Text file = Score({{Start(1) + Note("C4", 4, "whole")}});
+    file.insert(file.find("<part-list"),
+                Tag("movement-title", "Air") + Tag("identification", Tag("creator type='composer'", "Anna Weber")));
+    ASSERT_TRUE(Import(file));
+    CPart& part = Manager().GetPart();
+    AddToFirstPage(document->GetTransaction(), part,
+                   {{TextData("BWV 256", CETextStyleMgr::DefaultStyle), FirstPageText::UnderTitle}});
+    const ScorePage& page = *part.FirstPage();
+    const PlacedText subtitle = FindHead(page).front();
+    const int32_t end = page.GetFormat().topMargin + page.GetHeaderHeight();
+    const int32_t drop = end + subtitle.box.Height() / 2 - subtitle.box.bottom; // beyond that line
+    const int32_t space = FindUsualStaffSpace(part);
+    subtitle.text->SetPitch(subtitle.text->GetPitch() - Steps(2) * drop / space);
+    const Text written = Export();
+    EXPECT_EQ(written.find("<words relative-x"), Text::npos);
+    EXPECT_NE(written.find("BWV 256</credit-words>"), Text::npos);
+}
+
 TEST_F(MusicXml, LongNamesAndRemarksStayOnSmallPaper)
 {
     Text file = Score({Measures(8, Start(1, Time("4", 4)) + Note("C5", 4, "whole"))});

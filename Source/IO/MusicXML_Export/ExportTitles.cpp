@@ -51,8 +51,25 @@ bool StandsAboveTitle(const CRect& box, const ScorePage& page)
            box.top < page.GetFormat().topMargin + part.titleOffset + page.GetTitleHeight() - letters;
 }
 
-/// Some stand right over the first notes.
-bool NamesMaker(const TextData& text) { return NamesPeopleOrWork(text) && !NamesPlayer(text); }
+/// Returns what stands beside the headings that the page prints: names perhaps right over the first notes, and a
+/// subtitle on the line of the composer, or a little lower.
+std::vector<PlacedText> FindTextsBesideHeadings(const ScorePage& page)
+{
+    const int32_t end = page.GetFormat().topMargin + page.GetHeaderHeight();
+    const std::vector<PlacedText> head = FindHead(page);
+    std::vector<PlacedText> texts = FindTextsOfFirstStaff(page);
+    const auto isOther = [&](const PlacedText& placed) {
+        const TextData& text = placed.text->GetTextData();
+        const bool isInHead =
+            std::any_of(head.begin(), head.end(), [&](const PlacedText& other) { return other.text == placed.text; });
+        const bool namesMaker = NamesPeopleOrWork(text) && !NamesPlayer(text);
+        const bool isSubtitle = StandsInMiddle(placed.box, page) && HasLetters(text) && !IsTextForAll(text, false) &&
+                                placed.box.top + placed.box.Height() / 3 < end;
+        return !isSubtitle && !(isInHead && (namesMaker || StandsBesideHeadings(placed, page)));
+    };
+    texts.erase(std::remove_if(texts.begin(), texts.end(), isOther), texts.end());
+    return texts;
+}
 
 } // namespace
 
@@ -66,9 +83,8 @@ void MusicXMLExporter::CollectPageTexts(const CPart& part)
     for (const auto& page : part.GetPages()) {
         if (hasHeadings && !page->IsFirstPage())
             break;
-        for (const PlacedText& placed : FindHead(*page)) {
-            if (hasHeadings ? StandsBesideHeadings(placed, *page) || NamesMaker(placed.text->GetTextData())
-                            : !IsTempo(placed, *page) && !titlesOfLaterPieces.Have(placed.text->GetId()))
+        for (const PlacedText& placed : hasHeadings ? FindTextsBesideHeadings(*page) : FindHead(*page)) {
+            if (hasHeadings || (!IsTempo(placed, *page) && !titlesOfLaterPieces.Have(placed.text->GetId())))
                 pageTexts.push_back({page.get(), false, placed});
         }
         for (const PlacedText& placed : FindFoot(*page))
