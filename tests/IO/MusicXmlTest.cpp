@@ -1389,6 +1389,30 @@ TEST_F(MusicXml, ASubtitleOnTheLineOfTheComposerIsNoInstruction)
     EXPECT_NE(written.find("BWV 256</credit-words>"), Text::npos);
 }
 
+TEST_F(MusicXml, ATitleAndANameThatTheFileSpellsOtherwiseArePrintedOnceAgain)
+{
+    const auto credit = [](const char* side, int size, const char* words) {
+        return Tag("credit page='1'",
+                   Tag("credit-words default-x='" + std::to_string(side[0] == 'c' ? 600 : 1100) +
+                           "' default-y='1500' justify='" + side + "' font-size='" + std::to_string(size) + "'",
+                       words));
+    };
+    Text file = Score({{Start(1) + Note("C4", 4, "whole")}});
+    file.insert(file.find("<part-list"),
+                Tag("work", Tag("work-title", "Claire de lune")) +
+                    Tag("identification", Tag("creator type='composer'", "Claud Debussy")) +
+                    Tag("defaults", Tag("page-layout", Tag("page-height", 1600) + Tag("page-width", 1200))) +
+                    credit("center", 24, "Clair de Lune") + credit("right", 12, "Claude Debussy"));
+    for (const char* when : {"read", "read again"}) {
+        ASSERT_TRUE(Import(file)) << when;
+        const CScore& score = document->GetScore();
+        EXPECT_EQ(score.title, "Clair de Lune") << when;
+        EXPECT_EQ(score.composer, "Claude Debussy") << when;
+        EXPECT_TRUE(FindHead(*Manager().GetPart().FirstPage()).empty()) << when;
+        file = Export();
+    }
+}
+
 TEST_F(MusicXml, LongNamesAndRemarksStayOnSmallPaper)
 {
     Text file = Score({Measures(8, Start(1, Time("4", 4)) + Note("C5", 4, "whole"))});

@@ -1,6 +1,8 @@
 // What an imported file says of the whole piece: its titles, who made it, and who may copy it.
 
 #include "IO/MusicXML_Import/MusicXMLImport.h"
+
+#include "Framework/Core/ProductTitle.h"
 #include "IO/MusicXML_Import/XmlNumbers.h"
 #include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
@@ -62,6 +64,13 @@ bool BeginsAnotherName(const std::string& line, const std::string& before)
         return false;
     return NamesArranger(text) || (severalWords.match(words).hasMatch() && NamesPeopleOrWork(text)) ||
            (capital.match(words).hasMatch() && NamesArranger(TextData(CString(before), 0)));
+}
+
+/// A page may call somebody "Joe" whom the file calls "Joseph".
+bool AreSamePerson(const std::string& a, const std::string& b)
+{
+    const auto lastName = [](const std::string& name) { return name.substr(name.rfind(' ') + 1); };
+    return !a.empty() && !b.empty() && a.front() == b.front() && lastName(a) == lastName(b);
 }
 
 /// The texts that the file prints on its first page, by what they are. Where it says nothing of that, the largest one
@@ -156,7 +165,8 @@ public:
     std::string FindLineOfComposer(const std::string& name) const
     {
         for (const Text& text : texts) {
-            if (text.type == "composer" || (text.type.empty() && text.side == "right" && Contains(text.text, name)))
+            if (text.type == "composer" || (text.type.empty() && text.side == "right" &&
+                                            (Contains(text.text, name) || AreSamePerson(text.text, name))))
                 return text.text;
         }
         return "";
@@ -349,9 +359,13 @@ std::vector<std::string> ChooseTitles(const CVXXmlElement& root, const Credits& 
         const std::string number = OnOneLine(root.GetChildText("movement-number"));
         const bool hasNumber = std::find(lines.begin(), lines.end(), number) != lines.end();
         const bool hasWork = isPrinted(other);
-        if (isPrinted(title) && !hasWork)
+        // Ours has other titles only for the lists of other programs.
+        const CVXXmlElement* identification = root.FindChild("identification");
+        const CVXXmlElement* encoding = identification == nullptr ? nullptr : identification->FindChild("encoding");
+        const bool isOurs = encoding != nullptr && encoding->GetChildText("software") == ProductTitle;
+        if (isPrinted(title) && !hasWork && !isOurs)
             lines.push_back(other);
-        else if ((hasWork || hasNumber) && !isPrinted(title))
+        else if ((hasWork || hasNumber) && !isPrinted(title) && !isOurs)
             lines.push_back(title);
     }
 
@@ -387,13 +401,6 @@ bool NamesCreator(const CVXXmlElement& root, const std::string& text)
             return true;
     }
     return false;
-}
-
-/// A page may call somebody "Joe" whom the file calls "Joseph".
-bool AreSamePerson(const std::string& a, const std::string& b)
-{
-    const auto lastName = [](const std::string& name) { return name.substr(name.rfind(' ') + 1); };
-    return !a.empty() && !b.empty() && a.front() == b.front() && lastName(a) == lastName(b);
 }
 
 } // namespace
