@@ -21,6 +21,7 @@
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/EventOutline.h"
 #include "Score/Layout/Fingerings.h"
+#include "Score/Layout/SignsBesideNotes.h"
 #include "Score/LayoutFixture.h"
 #include "Score/SignsOverRests.h"
 #include "Score/WithFonts.h"
@@ -96,6 +97,24 @@ TEST_F(BarSpacerTest, TheLastDynamicOfABarStaysTheLast)
     SpaceNaturally(building, Bar(0), true);
     EXPECT_LT(loud.GetPosition(), last) << "off the barline";
     EXPECT_LT(Measure(0, 0).GetIndexOf(soft), Measure(0, 0).GetIndexOf(loud));
+}
+
+/// As where an accent follows a mark that nobody sees. With smaller heads the first one comes to where the other one
+/// stays.
+TEST_F(BarSpacerTest, TwoDynamicsRightBeforeANoteStayInTheirOrder)
+{
+    AddNotes(0, 20000, {duration::Half});
+    const int32_t note = Positions(0).back();
+    const auto& first = InsertDynamic(building, Measure(0, 0), CDynaSymbolChunk::Mf, note - 2);
+    const auto& second = InsertDynamic(building, Measure(0, 0), CDynaSymbolChunk::Sf, note - 1);
+    Paginate();
+    SignsBesideNotes signs(Part());
+    for (int staff = 0; staff < 2; ++staff)
+        Measure(staff, 0).SetParam(CMeasure::LineSpacing, StaffSpace / 2);
+    Paginate();
+    signs.PutBack(building, Part());
+    EXPECT_EQ(first.GetPosition(), second.GetPosition());
+    EXPECT_LT(Measure(0, 0).GetIndexOf(first), Measure(0, 0).GetIndexOf(second));
 }
 
 /// However long it is, it doesn't go back over the note to keep off the barline.

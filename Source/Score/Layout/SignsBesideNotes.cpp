@@ -113,8 +113,7 @@ void SignsBesideNotes::Put(CEditTransaction& transaction, const CPart& part, boo
             if (sign->GetPosition() >= Edge && sign->GetPosition() <= MeasureWidth - Edge)
                 target = std::clamp(target, Edge, MeasureWidth - Edge);
             place->second.position = target;
-            if (target != sign->GetPosition())
-                moves.push_back({sign.get(), sign->GetPosition(), target});
+            moves.push_back({sign.get(), sign->GetPosition(), target}); // Others may come to where it stays.
         }
         MoveInOrder(transaction, moves);
         KeepOffBarBefore(transaction, measure);
