@@ -116,7 +116,7 @@ private:
             return;
         const int flags = CountFlags(note, staff);
         if ((flags == 0 && (!LeadsToNote(note, staff) || IsQuarterRest(note.Box(), staff))) ||
-            IsDotAtAccidental(note) || IsOfAccidental(note))
+            ((flags == 0 || note.certainty < Unmistakable) && IsDotAtAccidental(note)) || IsOfAccidental(note))
             return;
         Take(note, flags == 0 || !HasSlash(note, staff.context), flags);
     }
@@ -265,8 +265,9 @@ private:
         auto* record = set.graceNotes.AddGroup(staff.staffIndex, note.Box(), PositionOf(note, staff.context), isLong);
         if (record != nullptr) {
             for (CLocStem& stem : staff.stems)
-                for (CLocNote& head : stem.notes)
-                    if (head.HasAccidental() && note.Box().Contains(head.accRect.Center()))
+                for (CLocNote& head : stem.notes) // Its stem and its slur look like a flat.
+                    if (head.HasAccidental() &&
+                        (note.Box().Contains(head.accRect.Center()) || head.accRect.Contains(note.stem.Center())))
                         head.ClearAccidental();
             record->code = CLocMgrGraceNotes::QuarterCode + flags;
             TakeAccidental(note, *record);

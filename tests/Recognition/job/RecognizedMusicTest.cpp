@@ -646,6 +646,9 @@ TEST_F(RecognizedMusic, GraceNotesAreReadInChordsAndInHeavyPrint)
               " ^72 ^74 76 72 67 69 | ^67 ^69 ^71 72 69 ^76 ^74 72 67 | 65 67 69 ^69 ^71 72 | ^69 67 69 ^72 71 67");
     EXPECT_EQ(read(TEST_DATA "/recognition/graces-at-their-notes.tif"), // where all heads touch
               " ^76 ^77 79 ^72 ^74 75 | ^69 ^70 72 ^77 ^79 80 | ^74 ^76 77 ^82 84 | ^78 79 ^84 86 | ^71 ^72 74 ^90 91");
+    EXPECT_EQ(read(TEST_DATA "/recognition/small-notes-with-signs.tif"), // and slurs, which look like flats with them
+              " ^66 64+67 ^73 71+74 ^68 65+69 ^75 72+76 | ^78 74+79 ^68 67+71 ^75 74+77 ^70 64+72 | "
+              "^70 67+71 ^80 79+83 ^80 76+81 ^73 72+76");
     EXPECT_EQ(read(TEST_DATA "/recognition/flats-of-small-notes.tif"), // with which they look like a p
               " ^82 79 ^80 77+81 74 ^85 82 | 74 ^78 76+79 ^73 70 72 | ^80 77 ^68 65+70 | 70 70");
     for (const char* page : {TEST_DATA "/recognition/grace-slurs-to-chords.tif", // which bend towards them as flats do
