@@ -111,7 +111,7 @@ private:
     std::optional<QPageLayout> chosenPaper;
     QPointer<QWidget> enteredWidget; ///< that the mouse is on, as far as the widgets know
     DecimalFilter decimals;
-    int levelOfClosedDialog = 0;     ///< that of its event loop, up to the end of the loop's last turn; else 0
+    int levelOfClosedDialog = 0; ///< that of its event loop, up to the end of the loop's last turn; else 0
 };
 
 } // namespace vx
