@@ -215,9 +215,13 @@ bool LooseSymbolSearch::TakeRest(FoundRest rest, int staff)
     if (!rest)
         return false;
     const StaveParams& context = set.StaffData(staff).context;
-    if (rest.kind == RestKind::Eighth && TouchesHeadAbove(rest.rect, staff) &&
-        CShapeAnalyzer(context, rest.rect).CurlsAtBottom())
-        rest.kind = RestKind::Quarter;
+    if (rest.kind >= RestKind::Eighth && TouchesHeadAbove(rest.rect, staff)) {
+        const CShapeAnalyzer lowerPart(context, rest.rect);
+        if (rest.kind == RestKind::Eighth && lowerPart.CurlsAtBottom())
+            rest.kind = RestKind::Quarter;
+        else if (rest.kind < RestKind::HundredTwentyEighth && lowerPart.RisesAboveKnobs())
+            ++rest.kind;
+    }
 
     // Its upper flags may have come loose.
     while (rest.kind >= RestKind::Eighth) {

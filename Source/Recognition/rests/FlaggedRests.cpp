@@ -79,14 +79,29 @@ bool CShapeAnalyzer::TestEighthRest(CRect& result)
 
 bool CShapeAnalyzer::CurlsAtBottom() const
 {
-    const auto isOfLine = [&](int y) {
-        return std::any_of(lines.lineY.begin(), lines.lineY.begin() + lines.lineCount,
-                           [&](int line) { return std::abs(y - line) <= lineThickness; });
-    };
     int wide = 0; // rows
     for (int y = candidate.Center().y; y < candidate.bottom; ++y)
-        wide += !isOfLine(y) && image.BlackCount(CRect(candidate.left, y, candidate.right, y + 1)) > LeastCurl * s;
+        wide += !IsOnLine(y) && image.BlackCount(CRect(candidate.left, y, candidate.right, y + 1)) > LeastCurl * s;
     return wide > LeastCurl * s / 4;
+}
+
+bool CShapeAnalyzer::RisesAboveKnobs() const
+{
+    const auto firstRow = [&](int left, int right, int leastInk) {
+        int y = candidate.top;
+        while (y < candidate.bottom && (IsOnLine(y) || image.BlackCount(CRect(left, y, right, y + 1)) < leastInk))
+            ++y;
+        return y;
+    };
+    const int middle = candidate.Center().x, endOfStroke = candidate.right - candidate.Width() / 4;
+    return firstRow(endOfStroke, candidate.right, 2) < firstRow(candidate.left, middle, std::max(2, s / 6));
+}
+
+/// Of the staff, with its thickness.
+bool CShapeAnalyzer::IsOnLine(int y) const
+{
+    return std::any_of(lines.lineY.begin(), lines.lineY.begin() + lines.lineCount,
+                       [&](int line) { return std::abs(y - line) <= lineThickness; });
 }
 
 bool CShapeAnalyzer::TestSixteenthRest(CRect& result) const

@@ -27,6 +27,8 @@ public:
     FoundRest RestByNetwork(const CLocMgrSet& set) const; // RestsByNetwork.cpp
     /// As does a quarter rest, also where its top is hidden. That of an eighth ends in its stroke.
     bool CurlsAtBottom() const; // FlaggedRests.cpp
+    /// Whether its stroke goes on above its first knob, to one that is hidden.
+    bool RisesAboveKnobs() const; // FlaggedRests.cpp
 
     /// One with flags whose stroke runs into something else, such as a head, at that row: its knobs tell.
     FoundRest RestWithoutFoot(int bottom) const; // RestsOfManyFlags.cpp
@@ -43,6 +45,7 @@ private:
     int Pixels(double spaces) const { return int(spaces * s); }
     double Spaces(int pixels) const { return double(pixels) / s; }
     bool IsNearLine(int y) const;
+    bool IsOnLine(int y) const; // FlaggedRests.cpp
     bool IsWhiteColumn(int x, int top, int bottom) const;
     void FitVertical(CRect& box, Span columns) const;
     void WidenByBands(CRect& box) const;

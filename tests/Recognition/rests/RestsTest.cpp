@@ -32,6 +32,46 @@ protected:
         set.SetUpStaffGeometry();
     }
 
+    /// Draws a slanted stroke from its top down to the foot, and knobs at its left, a space apart.
+    void DrawRest(CPoint foot, int top, int firstKnob, int flags)
+    {
+        const auto strokeAt = [&](int y) { return foot.x + (foot.y - y) / 4; };
+        for (int y = top; y < foot.y; ++y)
+            page.Fill({strokeAt(y), y, strokeAt(y) + 4, y + 1});
+        for (int y = firstKnob; y < firstKnob + 20 * flags; y += 20) {
+            for (const CSize& part : {CSize(11, 7), CSize(9, 9), CSize(7, 11)})
+                page.Fill({CPoint(strokeAt(y) - 10 - part.cx / 2, y + 6 - part.cy / 2), part});
+            page.Fill({strokeAt(y) - 10, y + 7, strokeAt(y), y + 10});
+        }
+    }
+
+    /// Draws it, and enters it as found.
+    void AddNote(CPoint middle, bool pointsDown)
+    {
+        const int x = middle.x + (pointsDown ? -13 : 10);
+        page.Head(middle);
+        CLocStem stem = CLocStem::At({x, middle.y - (pointsDown ? 0 : 60), x + 3, middle.y + (pointsDown ? 60 : 0)});
+        stem.pointsDown = pointsDown;
+        stem.AddNote(
+            CLocNote::In({{middle.x - 13, middle.y - 9, middle.x + 13, middle.y + 10}, pointsDown, 130}, true));
+        stem.UpdateBoundRect();
+        set.StaffData(0).stems.push_back(stem);
+    }
+
+    /// The kinds of those that are found now, by their hundred columns.
+    std::map<int, int> RestsByPlace()
+    {
+        PageNetworks engine(page);
+        set.engine = &engine;
+        EraseLocatedSymbols(set);
+        ResolveSymbolConflicts(set);
+        set.engine = nullptr;
+        std::map<int, int> kinds;
+        for (int i = 0; i < set.rests.GetCount(); ++i)
+            kinds[set.rests.GetAt(i).rect.Center().x / 100] = set.rests.GetAt(i).value;
+        return kinds;
+    }
+
     DrawnPage page{1003, 400};
     StaffTable table;
     CLocMgrSet set{page.Runs(), table};
@@ -135,31 +175,22 @@ TEST_F(LooseGlyphs, TheKnobsOfARestTellItsLengthWhereItStandsOnAHead)
 {
     for (const int flags : {1, 2, 3}) {
         const int x = 200 * flags, top = 131 - 20 * flags; // a space of its stroke is hidden
-        for (int y = top; y < 145; ++y)
-            page.Fill({x + (145 - y) / 4, y, x + (145 - y) / 4 + 4, y + 1});
-        for (int flag = 0; flag < flags; ++flag) {
-            const int y = top + 20 * flag, stroke = x + (145 - y) / 4;
-            for (const CSize& part : {CSize(11, 7), CSize(9, 9), CSize(7, 11)})
-                page.Fill({CPoint(stroke - 10 - part.cx / 2, y + 6 - part.cy / 2), part});
-            page.Fill({stroke - 10, y + 7, stroke, y + 10});
-        }
-        page.Head({x, 150});
-        CLocStem stem = CLocStem::At({x - 13, 150, x - 10, 210});
-        stem.pointsDown = stem.filledHeads = true;
-        stem.notes.Add({});
-        stem.notes[0].headRect = stem.notesRect = {x - 13, 141, x + 13, 160};
-        set.StaffData(0).stems.push_back(stem);
+        DrawRest({x, 145}, top, top, flags);
+        AddNote({x, 150}, true);
     }
-    PageNetworks engine(page);
-    set.engine = &engine;
-    EraseLocatedSymbols(set);
-    ResolveSymbolConflicts(set);
-    std::map<int, int> kinds;
-    for (int i = 0; i < set.rests.GetCount(); ++i)
-        kinds[set.rests.GetAt(i).rect.Center().x / 100] = set.rests.GetAt(i).value;
-    EXPECT_THAT(kinds, ElementsAre(std::pair(2, RestKind::Eighth), std::pair(4, RestKind::Sixteenth),
-                                   std::pair(6, RestKind::ThirtySecond)));
+    EXPECT_THAT(RestsByPlace(), ElementsAre(std::pair(2, RestKind::Eighth), std::pair(4, RestKind::Sixteenth),
+                                            std::pair(6, RestKind::ThirtySecond)));
     EXPECT_EQ(set.trills.GetCount(), 0);
+}
+
+TEST_F(LooseGlyphs, ARestBelowAHeadHasAHiddenKnobWhereItsStrokeRisesAboveTheOthers)
+{
+    for (const int hidden : {0, 1}) {
+        const int x = 200 + 200 * hidden, knob = 123;
+        DrawRest({x, 160}, hidden ? knob - 6 : knob + 3, knob, 1);
+        AddNote({x + 10, hidden ? 108 : 110}, false);
+    }
+    EXPECT_THAT(RestsByPlace(), ElementsAre(std::pair(2, RestKind::Eighth), std::pair(4, RestKind::Sixteenth)));
 }
 
 TEST_F(LooseGlyphs, AQuarterRestIsKnownThoughItsFootPassesForASmallHead)
