@@ -347,7 +347,26 @@ bool ClearLineMarks(CLocStem& stem, CRect ledgerLines, const StaveParams& staff)
     return stem.marks != before;
 }
 
-bool RemoveOverlappedAccidentals(CLocStem& stem, const CLocStem& keeper, const StaveParams& staff)
+/// Where two voices meet, both may have found the same one. It stands on the row of its own head; that of a flat shows
+/// at the foot of its stem.
+static int DistanceToAccidental(const CLocNote& note, const StaveParams& staff)
+{
+    constexpr double RowAboveFoot = 0.65, ShortestStem = 1.5, LongestStem = 3.2; // spaces
+    const CRect& rect = note.accRect;
+    int row = rect.Center().y;
+    if (note.accidental == AccidentalCode::Flat) {
+        Run stem;
+        for (int x = rect.left - staff.Space() / 8; x < rect.Center().x; ++x)
+            if (const Run run = staff.image->ColumnRunAt(x, rect.Center().y);
+                run.black && run.Length() > stem.Length() && run.Length() < LongestStem * staff.Space())
+                stem = run;
+        if (stem.Length() > ShortestStem * staff.Space())
+            row = stem.end - int(RowAboveFoot * staff.Space());
+    }
+    return std::abs(note.headRect.Center().y - row);
+}
+
+bool RemoveOverlappedAccidentals(CLocStem& stem, CLocStem& keeper, const StaveParams& staff)
 {
     // Two stems on one head share its accidental.
     const auto areOneHead = [](const CLocNote& note, const CLocNote& other) {
@@ -359,15 +378,18 @@ bool RemoveOverlappedAccidentals(CLocStem& stem, const CLocStem& keeper, const S
     };
     bool changed = false;
     for (CLocNote& note : stem.notes)
-        for (const CLocNote& other : keeper.notes)
+        for (CLocNote& other : keeper.notes)
             if (CRect both; note.HasAccidental() && other.HasAccidental() && !areOneHead(note, other) &&
                             !areOver(note.accRect, other.accRect) && both.Intersect(note.accRect, other.accRect) &&
                             both.Width() >= staff.height / 8 && both.Height() >= staff.height / 4) {
-                note.ClearAccidental();
+                const bool isOfNote =
+                    note.accidental == other.accidental &&
+                    DistanceToAccidental(other, staff) > DistanceToAccidental(note, staff) + staff.Space() / 5;
+                (isOfNote ? other : note).ClearAccidental();
                 changed = true;
             }
     if (changed)
-        stem.UpdateBoundRect();
+        stem.UpdateBoundRect(), keeper.UpdateBoundRect();
     return changed;
 }
 

@@ -30,7 +30,7 @@ bool StaffMarksContainPoints(const StaffLocData& staff, CPoint first, CPoint sec
 
 // Taking back what belongs to another symbol. Each returns whether it has changed the stem.
 bool ClearLineMarks(CLocStem& stem, CRect ledgerLines, const StaveParams& staff); ///< tenutos
-bool RemoveOverlappedAccidentals(CLocStem& stem, const CLocStem& keeper, const StaveParams& staff);
+bool RemoveOverlappedAccidentals(CLocStem& stem, CLocStem& keeper, const StaveParams& staff);
 bool RemoveOverlappedDots(CLocStem& stem, const CRect& symbol);
 
 /// Settles whose the accidentals are that lie in a key signature. Returns true when one stands close before its head,
