@@ -167,9 +167,12 @@ TEST_F(Pointer, AFrameOverPagesSideBySideHoldsTheMusicBetweenItsCorners)
     Run(commands::Zoom50);
     Run(commands::SelectTool);
     ASSERT_LT(PointOf({0, 7, 1}).y(), PointOf({0, 4, 1}).y());
-    DragMouse(PointOf({0, 4, 1}), PointOf({0, 7, 1}), Qt::RightButton);
-    EXPECT_EQ(Context().GetSelection().FirstBarIndex(), 4);
-    EXPECT_EQ(Context().GetSelection().LastBarIndex(), 7);
+    const int lineAbove = PointOf({1, 2, 0, 0}).y(), staff = PointOf({0, 4, 0, 8}).y();
+    for (const int y : {PointOf({0, 4, 1}).y(), staff - 2, lineAbove + 2}) {
+        DragMouse({PointOf({0, 4, 1}).x(), y}, PointOf({0, 7, 1}), Qt::RightButton);
+        EXPECT_EQ(Context().GetSelection().FirstBarIndex(), 4) << y << " of " << lineAbove << " to " << staff;
+        EXPECT_EQ(Context().GetSelection().LastBarIndex(), 7);
+    }
 }
 
 TEST_F(Pointer, AFrameAroundOneStaffLeavesTheChordsWhoseStemsReachIntoIt)

@@ -59,22 +59,50 @@ void ReplaceFretsByChords(std::vector<CChunk*>& chunks)
     chunks = std::move(replaced);
 }
 
-/// The rectangle over several lines would also meet bars before its one corner and behind its other one.
+/// A frame that begins between two lines begins with the lower one, and one that ends there ends with the upper one,
+/// however near the other is.
+const SystemLine* FindLineWithin(const LineCorner& at, bool begins)
+{
+    const SystemLine* found = nullptr;
+    for (const auto& line : at.line->GetPage().GetLines()) {
+        const bool isOutside = begins ? line->LastStaff()->GetRect().bottom < at.corner.y
+                                      : line->FirstStaff()->GetRect().top > at.corner.y;
+        if (!isOutside && (found == nullptr || !begins))
+            found = line.get();
+    }
+    return found != nullptr ? found : at.line;
+}
+
+/// The rectangle over several lines would also meet bars before its one corner and behind its other one. Where pages
+/// lie side by side, it may miss those at its corners.
 void KeepFromCornerToCorner(std::vector<CMeasure*>& measures, const CSelectionRect& band)
 {
     std::set<const SystemLine*> lines;
-    for (const CMeasure* measure : measures)
+    std::set<const CStaff*> staves;
+    for (const CMeasure* measure : measures) {
         lines.insert(measure->GetStaff().GetPart().FindSystemLineOfBar(measure->GetSystem()));
+        staves.insert(&measure->GetStaff());
+    }
     if (lines.size() < 2)
         return;
     const auto [from, to] = band.FindCorners(lines);
-    const int firstBar = from.line->FirstStaff()->MeasureAt(from.corner.x, true).measure->GetIndex();
-    const int lastBar = to.line->FirstStaff()->MeasureAt(to.corner.x, true).measure->GetIndex();
+    const auto findBar = [&](const LineCorner& at, bool begins) {
+        return FindLineWithin(at, begins)->FirstStaff()->MeasureAt(at.corner.x, true).measure->GetIndex();
+    };
+    const int firstBar = findBar(from, true), lastBar = findBar(to, false);
+    if (firstBar > lastBar)
+        return;
     measures.erase(std::remove_if(measures.begin(), measures.end(),
                                   [&](const CMeasure* measure) {
                                       return measure->GetIndex() < firstBar || measure->GetIndex() > lastBar;
                                   }),
                    measures.end());
+    for (const CStaff* staff : staves) {
+        for (const int bar : {firstBar, lastBar}) {
+            if (std::find(measures.begin(), measures.end(), staff->GetMeasure(bar)) == measures.end())
+                measures.push_back(staff->GetMeasure(bar));
+        }
+    }
 }
 
 /// Whether a clef or key opens its line, but stands in an earlier one.
