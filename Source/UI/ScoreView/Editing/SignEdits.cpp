@@ -23,6 +23,7 @@
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SystemLine.h"
@@ -284,9 +285,10 @@ void SignEdits::InsertSimpleSymbol(CommandId command, int32_t x, int32_t height,
 /// "Not fast" is no tempo word, but the metronome mark behind it begins with it, too. Null without such a text.
 static const CTextChunk* FindTextBefore(const CMeasure& measure, int32_t position)
 {
-    constexpr int32_t LeastWidth = 4, WidestGap = 3;                     // staff spaces
-    constexpr int32_t TopLine = HeightAt(8), LowestTitle = HeightAt(32); // Titles stand over the music of the page.
+    constexpr int32_t LeastWidth = 4, WidestGap = 3, WidestGapAtStart = 10; // staff spaces
+    constexpr int32_t TopLine = HeightAt(8), LowestTitle = HeightAt(32);    // Titles stand over the music of the page.
     const int32_t space = measure.GetParam(CMeasure::LineSpacing);
+    const int32_t gap = BeginsMovement(measure.GetSystem()) ? WidestGapAtStart : WidestGap;
     const CTextChunk* found = nullptr;
     for (const auto& chunk : measure.GetChunks()) {
         const auto* text = dynamic_cast<const CTextChunk*>(chunk.get());
@@ -296,7 +298,7 @@ static const CTextChunk* FindTextBefore(const CMeasure& measure, int32_t positio
         const int32_t width = RightOfText(*text) - text->GetLinearX();
         const int64_t distance =
             int64_t{position - text->GetPosition()} * measure.GetSystem().GetRoomForNotes() / MeasureWidth;
-        if (width >= LeastWidth * space && distance <= width + WidestGap * space)
+        if (width >= LeastWidth * space && distance <= width + gap * space)
             found = text;
     }
     return found;
