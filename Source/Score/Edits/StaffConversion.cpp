@@ -357,6 +357,23 @@ bool IsPlayedOn(CStaff& staff, bool bass)
            (bass ? program >= FirstBass && program < FirstAfterBasses : program >= FirstGuitar && program < FirstBass);
 }
 
+/// A tablature has no keys. Its notes get those of a staff that transposes as it does.
+void TakeKeysOfOthers(CEditTransaction& transaction, CStaff& staff)
+{
+    const auto pitchOf = [](CStaff& of) { return of.GetVoiceInstrument(0).GetTranspose(); };
+    for (const auto& other : staff.GetManager().GetStaves()) {
+        if (other.get() == &staff || other->IsOssia() || other->IsTablature() || other->IsPercussion() ||
+            (pitchOf(*other) - pitchOf(staff)) % SemitonesInOctave != 0)
+            continue;
+        for (CMeasure* measure : MeasuresOf(*other)) {
+            if (measure->BeginsKeySignature())
+                staff.GetMeasure(measure->GetIndex())
+                    ->SetKeySignatureWithUndo(transaction, measure->GetKeySignature()->GetKeyValue(), false);
+        }
+        return;
+    }
+}
+
 void WriteUnderClef(CEditTransaction& transaction, CStaff& staff, CClefChunk::Kind clef)
 {
     const EditLevel level(transaction, undo::InsertClef);
@@ -364,6 +381,7 @@ void WriteUnderClef(CEditTransaction& transaction, CStaff& staff, CClefChunk::Ki
     chords.Take(tags::TabulatureStem);
     SetLines(transaction, staff, CMeasure::DefaultLineCount, staff.IsTablature());
     SetOnlyClef(transaction, staff, clef);
+    TakeKeysOfOthers(transaction, staff);
     chords.WriteAsNotes();
 }
 

@@ -148,6 +148,8 @@ TEST_F(TablatureTest, AStaffKeepsItsSoundThereAndBack)
              EXPECT_TRUE(isBeamed());
              EXPECT_FALSE(Event(0, 0).HasTablatureStem());
              EXPECT_EQ(Event(1, 0).GetVoiceChunk(0)->GetDots(), 1);
+             ASSERT_NE(Measure(1, 2).GetKeySignature(), nullptr);
+             EXPECT_EQ(Measure(1, 2).GetKeySignature()->GetKeyValue(), 1);
          }},
         {"four strings", [&] { Staff(1).ConvertToTablatureWithUndo(edit, 4, {}, false); },
          [&] {
