@@ -371,7 +371,7 @@ private:
         for (int i = 0; i < keeper.notes.Count(); ++i)
             lost[i] = lost[i] && keeper.notes[i].position != position;
         RemoveHeads(keeper, lost);
-        if (other.notes.Count() > 1 && !GoesOnTo(position, other))
+        if (other.notes.Count() > 1 && !GoesOnTo(position, other) && !HasSecondBeside(position, other))
             RemoveHeadsIf(other, [&](const CLocNote& note) { return note.position == position; });
     }
 
@@ -383,6 +383,19 @@ private:
         return stem.notes.Count() > 2 && std::all_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
                    return note.position == position || std::abs(note.position - position) >= LeastDistance;
                });
+    }
+
+    /// A head stands on the wrong side of its stem only because its neighbour has the right one. So where the other
+    /// voice has that neighbour, too, both share it.
+    static bool HasSecondBeside(int position, const CLocStem& stem)
+    {
+        const auto isPushedAside = [&](const CLocNote& note) {
+            return !IsOnFittingSide(note, stem) && std::abs(note.position - position) == 1 &&
+                   std::none_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& other) {
+                       return other.position != position && std::abs(other.position - note.position) == 1;
+                   });
+        };
+        return std::any_of(stem.notes.begin(), stem.notes.end(), isPushedAside);
     }
 
     CLocStem &a, &b;

@@ -336,6 +336,21 @@ TEST_F(DrawnStems, ThatHaveFoundEachOthersHeadsDivideThem)
     EXPECT_EQ(ResolveStemPair(up, stroke, Staff().context), &stroke);
 }
 
+TEST_F(DrawnStems, ShareTheHeadThatHasPushedItsNeighbourAside)
+{
+    CLocStem up = Stem(324, 160, 240, "L132"), down = Stem(300, 230, 310, "R132 L131");
+    EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
+    EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 132, down 132 131");
+
+    up = Stem(524, 160, 240, "L132"), down = Stem(500, 230, 340, "R132 L131 R128");
+    EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
+    EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 132, down 132 131 128");
+
+    up = Stem(724, 160, 250, "R132 L131"), down = Stem(700, 240, 320, "R131");
+    EXPECT_EQ(ResolveStemPair(down, up, Staff().context), nullptr);
+    EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 132 131, down 131");
+}
+
 TEST_F(DrawnStems, KeepAllHeadsOfAChordWhoseOtherSideIsAStroke)
 {
     CLocStem stem = Stem(300, 205, 330, "R135 R133 R131"), side = Stem(324, 201, 259, "L135 L133 L131");
