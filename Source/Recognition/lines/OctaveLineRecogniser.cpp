@@ -286,9 +286,9 @@ void OctaveLineRecogniser::ScanBand(int staff, const CRect& band)
             addLine(line, afterNumber);
 }
 
-/// A hook points at its staff. Some printers turn it away from the system, which shows where no other staff is near. A
-/// line between two staves that both have found belongs to the nearer one. Without a hook, a line between two systems
-/// mostly stands above the high notes of the lower one, and may be far from its staff.
+/// A hook points at its staff. Some printers turn it away from the system, which shows where no other staff is in reach
+/// or near. A line between two staves that both have found belongs to the nearer one. Without a hook, a line between
+/// two systems mostly stands above the high notes of the lower one, and may be far from its staff.
 void OctaveLineRecogniser::FilterLines()
 {
     const StaffTable& table = set.Staves();
@@ -297,9 +297,13 @@ void OctaveLineRecogniser::FilterLines()
         if (line.value != (isAbove ? Up : Down))
             return false;
         const int other = line.staff + (isAbove ? -1 : 1);
-        return set.SystemOfStaff(line.staff).Contains(other) ||
-               (other >= 0 && other < table.Count() &&
-                DistanceFromMiddle(table[other], line.rect) < 2 * DistanceFromMiddle(table[line.staff], line.rect));
+        if (set.SystemOfStaff(line.staff).Contains(other))
+            return true;
+        if (other < 0 || other >= table.Count())
+            return false;
+        const int distance = DistanceFromMiddle(table[other], line.rect);
+        return distance < 2 * DistanceFromMiddle(table[line.staff], line.rect) &&
+               distance < (2 * BandInStaves + 1) * table[other].First().Height();
     });
     for (const auto& line : records) {
         const int next = line->staff + 1;

@@ -32,5 +32,24 @@ TEST(OctaveLines, BetweenTwoSystemsBelongToTheLowerOneUnlessTheyArePlainlyNearer
     }
 }
 
+TEST(OctaveLines, WhoseHookPointsAwayStayWhereNoOtherStaffIsInReach)
+{
+    DrawnPage page{1000, 800};
+    StaffTable table;
+    table.staves = {page.Staff(50, 950, 100), page.Staff(50, 950, 440)};
+    const int height = table[1].First().Height(), top = table[1].First().Top();
+    const struct
+    {
+        int y, count;
+    } cases[] = {{top - 9 * height / 4, 1}, {top - 7 * height / 4, 0}};
+    for (const auto& [y, count] : cases) {
+        CLocMgrSet set{page.Runs(), table};
+        set.SetUpStaffGeometry();
+        set.octaveLines.Add(0, {200, y, 260, y + 10}, OctaveLineRecogniser::Down);
+        set.octaveLines.FilterLines();
+        EXPECT_EQ(set.octaveLines.GetCount(), count) << y;
+    }
+}
+
 } // namespace
 } // namespace vx
