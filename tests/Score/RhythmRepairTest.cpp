@@ -217,19 +217,27 @@ TEST_F(MisreadMeasure, IsDoubtfulWhereHiddenRestsFillHalfOfIt)
     }
 }
 
-TEST_F(MisreadMeasure, IsDoubtfulWhereANoteWithAnOrdinaryStemBecomesSmall)
+TEST_F(MisreadMeasure, IsDoubtfulWhereANoteWithAnOrdinaryStemOrHeadBecomesSmall)
 {
-    for (const int steps : {5, 7}) {
+    const struct
+    {
+        int steps, widthOfHead;
+        bool isDoubtful;
+    } cases[] = {{5, 20, false}, {7, 20, true}, {5, 30, true}};
+    for (const auto& [steps, width, isDoubtful] : cases) {
         Write(1, "1:48 | 1:48 | 1:48");
         Write(0, "1:72 | 4:79 1:77 | 1:72");
         static_cast<CStemChunk&>(ChunkAt(0)).SetStemLength(steps * HeightOfStep);
+        ChunkAt(0).GetFirstNote()->SetRecogRect({{0, 0, width, 20}, 0});
+        ChunkAt(1).GetFirstNote()->SetRecogRect({{60, 0, 90, 20}, 0});
         const int32_t beat = EventAt(1).GetPosition();
         EventAt(0).SetPosition(beat - 2 * Measure(0, 1).GetNominalClearance());
         Measure(1, 1).CollectVerticalEvents().front()->SetPosition(beat);
         Repaired();
-        EXPECT_TRUE(EventAt(0).IsGrace()) << steps;
-        EXPECT_EQ(Measure(0, 1).IsDoubtful(), steps == 7);
+        EXPECT_TRUE(EventAt(0).IsGrace()) << steps << ' ' << width;
+        EXPECT_EQ(Measure(0, 1).IsDoubtful(), isDoubtful) << steps << ' ' << width;
         const EditLevel level(edit, undo::Properties);
+        Measure(0, 1).SetDoubtfulWithUndo(edit, false);
         for (const int staff : {0, 1})
             for (const int bar : {0, 1, 2})
                 for (CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents())

@@ -49,7 +49,7 @@ bool MeasureRepair::Search::MakesGraceNote(const Rhythm& rhythm) const
     for (size_t i = 0; i < moments.size(); ++i)
         if (const CDurationChunk& chunk = *columns[i].chunks[0];
             rhythm.moments[i].values.empty() && chunk.tag != tags::Rest &&
-            (!HasShortStem(chunk) || chunk.GetDurationCode() <= duration::Half))
+            (!LooksSmall(chunk) || chunk.GetDurationCode() <= duration::Half))
             return true;
     return false;
 }

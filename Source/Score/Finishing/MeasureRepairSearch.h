@@ -77,10 +77,11 @@ private:
     bool FollowsWholeNote(size_t index) const;
     int32_t LengthFrom(size_t index) const; ///< of that column and those behind it, one after the other
     /// Whether a column may be a grace note: one that stands close before the next chord or the barline. If another
-    /// staff has a note there, only a short stem can tell.
+    /// staff has a note there, it has to look like one.
     bool MayBeSmall(size_t index, bool isDated) const;
     static bool IsWholeRest(const CDurationChunk* chunk);
-    static bool HasShortStem(const CDurationChunk& chunk);
+    /// Whether the stem is short and the head smaller than others. Stems that lead away from the staff are short, too.
+    bool LooksSmall(const CDurationChunk& chunk) const;
     /// Whether the note has but one neighbour under its beam, and both would fill a beat if it had that value.
     bool FillsPair(const CDurationChunk& chunk, int32_t code, int32_t dots) const;
     std::vector<RhythmValue> ValuesOf(const CDurationChunk& chunk) const;

@@ -2,6 +2,7 @@
 
 #include "Score/Finishing/MeasureRepairSearch.h"
 
+#include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
@@ -260,13 +261,22 @@ bool MeasureRepair::Search::MayBeSmall(size_t index, bool isDated) const
     const CDurationChunk& chunk = *column.chunks[0];
     return column.event->CountVoices() == 1 && chunk.GetFirstNote() == chunk.GetLastNote() && !chunk.HasBeam() &&
            chunk.GetDurationCode() >= duration::Half && chunk.GetDots() == 0 &&
-           next - column.position < 3 * headWidth && (!isDated || HasShortStem(chunk));
+           next - column.position < 3 * headWidth && (!isDated || LooksSmall(chunk));
 }
 
-bool MeasureRepair::Search::HasShortStem(const CDurationChunk& chunk)
+bool MeasureRepair::Search::LooksSmall(const CDurationChunk& chunk) const
 {
     constexpr int LongestOfSmallNote = 6; // steps; others have seven at least
-    return std::abs(chunk.GetSignedLength()) < LongestOfSmallNote * HeightOfStep;
+    const auto areaOfHead = [](const CDurationChunk& other) {
+        const CRect head = other.HoldsNotes() ? other.GetFirstNote()->GetRecogRect().rect : CRect();
+        return head.Width() * head.Height();
+    };
+    int largest = 0; // of the others
+    for (const Column& column : columns)
+        for (const CDurationChunk* other : column.chunks)
+            largest = std::max(largest, other == &chunk ? 0 : areaOfHead(*other));
+    return std::abs(chunk.GetSignedLength()) < LongestOfSmallNote * HeightOfStep &&
+           (largest == 0 || 7 * areaOfHead(chunk) < 6 * largest);
 }
 
 bool MeasureRepair::Search::FillsPair(const CDurationChunk& chunk, int32_t code, int32_t dots) const
