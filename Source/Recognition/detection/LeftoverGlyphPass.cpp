@@ -576,7 +576,8 @@ void LeftoverGlyphPass::StoreAccidental(const trevakin::SymbolData& glyph, Staff
             continue;
         const int y = glyph.y + (rule.hasBowlBelow ? 2 * glyph.height / 3 : (glyph.height - 1) / 2);
         if (CLocNote* note = staff.FindNoteAtPosition({glyph.Right() - 1, y});
-            note && note->accidental == AccidentalCode::None)
+            note && note->accidental == AccidentalCode::None &&
+            !set.pedalPed.LeavesPiece(RectFromXYWH(glyph), staff.context.Space()))
             note->accidental = rule.accidental, note->accRect = RectFromXYWH(glyph);
     }
 }

@@ -23,7 +23,10 @@ constexpr int LeastInkAtEnds = 250; // per mille
 constexpr double NearestMiddle = 0.6, FarthestMiddle = 2.2, HighestMiddle = 0.6,
                  LowestMiddle = 1.4; // of the whole sign
 constexpr double SizeOfWindow = 4.1; // that shows the whole sign to the network
-constexpr int StepsInSpace = 5, LeastWindows = 5;
+constexpr int StepsInSpace = 5, LeastWindows = 5, LeastWindowsOnNotes = 2;
+
+constexpr double LeastStemOfFlat = 0.72; // of the height above its bowl
+constexpr double HighestPiece = 2.3;     // in spaces; a whole flat, sharp or natural is higher
 
 /// Behind the tall P there is at most one gap, and behind that only the full stop. Where the letters touch, the P may
 /// be all curls.
@@ -93,16 +96,42 @@ bool CPedalPed::HasCurve(const CRect& arc, int space) const
     if (arc.Width() > WidestCurve * space || !goesOnIn(arc.left - reach) || !goesOnIn(arc.right))
         return false;
 
-    // A single window may deceive the network.
+    return IsSeenFrom({arc.left + int(NearestMiddle * space), arc.top + int(HighestMiddle * space),
+                       arc.left + int(FarthestMiddle * space), arc.top + int(LowestMiddle * space)},
+                      space, LeastWindows);
+}
+
+bool CPedalPed::EndsInFlat(CPoint bowl, int space) const
+{
+    // The stem of a flat stands straight, the stroke over the d is bent.
+    const CRect aboveBowl = set.Image().Clipped(
+        {bowl.x - 7 * space / 10, bowl.y - 8 * space / 5, bowl.x + space / 10, bowl.y - 7 * space / 10});
+    const CRect middles(bowl.x - 8 * space / 5, bowl.y - space, bowl.x - 2 * space / 5, bowl.y - space / 5);
+    return set.Image().ColumnProfile(aboveBowl).max < LeastStemOfFlat * aboveBowl.Height() &&
+           IsSeenFrom(middles, space, LeastWindowsOnNotes);
+}
+
+bool CPedalPed::LeavesPiece(const CRect& piece, int space) const
+{
+    CRect middles(piece.Center(), piece.Center());
+    middles.Grow(8 * space / 5, space);
+    return piece.Height() < HighestPiece * space && IsSeenFrom(middles, space, LeastWindowsOnNotes);
+}
+
+/// A single window may deceive the network.
+bool CPedalPed::IsSeenFrom(const CRect& middles, int space, int leastWindows) const
+{
     const int side = int(SizeOfWindow * space);
     int windows = 0;
-    for (int x = int(NearestMiddle * StepsInSpace); x <= FarthestMiddle * StepsInSpace; ++x)
-        for (int y = int(HighestMiddle * StepsInSpace); y <= LowestMiddle * StepsInSpace; ++y) {
-            const XYWHRect window{arc.left + x * space / StepsInSpace - side / 2,
-                                  arc.top + y * space / StepsInSpace - side / 2, side, side};
+    for (int i = 0; middles.left + i * space / StepsInSpace <= middles.right; ++i)
+        for (int j = 0; middles.top + j * space / StepsInSpace <= middles.bottom; ++j) {
+            const XYWHRect window{middles.left + i * space / StepsInSpace - side / 2,
+                                  middles.top + j * space / StepsInSpace - side / 2, side, side};
             windows += set.IsInsidePage(window) && set.engine->RecognizePedalMark(window).code == NetworkCode();
+            if (windows >= leastWindows)
+                return true;
         }
-    return windows >= LeastWindows;
+    return false;
 }
 
 CPedalStar::CPedalStar(CLocMgrSet& set)

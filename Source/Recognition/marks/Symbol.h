@@ -108,8 +108,16 @@ public:
     /// Whether an arc is the curve over the P, also of a sign that touches notes or is not looked for.
     bool HasCurve(const CRect& arc, int space) const;
 
+    /// Whether what was taken for an accidental is the sign's d, which looks like a flat where the sign lies on notes.
+    /// The point is the middle of the flat's bowl.
+    bool EndsInFlat(CPoint bowl, int space) const;
+
+    /// The same for what is left of the sign when the notes are erased.
+    bool LeavesPiece(const CRect& piece, int space) const;
+
 private:
     bool HasShape(const MeasuredGlyph& glyph) const override;
+    bool IsSeenFrom(const CRect& middles, int space, int leastWindows) const;
 };
 
 class CPedalStar : public CPedalSymbol

@@ -180,6 +180,13 @@ private:
                SingleDigitList(staff.owner).Read({rect.Center().x - side / 4, row - side / 2, side / 2, side}) > 1;
     }
 
+    bool IsOfPedal(const SpottedAccidental& spotted) const
+    {
+        const CRect& rect = spotted.rect;
+        return spotted.code == AccidentalCode::Flat &&
+               staff.owner.pedalPed.EndsInFlat({rect.Center().x, rect.top + Pixels(AboveRowOfFlat)}, s);
+    }
+
     /// One behind the key may be looked for farther left, where the key's own signs are.
     bool IsOfKey(const CRect& accidental) const
     {
@@ -210,7 +217,7 @@ private:
         if (std::count_if(heads.begin(), heads.end(), isHeadThere) > 1 ||
             staff.owner.clefs.IsCovered(RectToXYWH(spotted.rect), 500) ||
             staff.owner.arpeggios.AreMostOf(spotted.rect) || std::any_of(heads.begin(), heads.end(), isPlainerThere) ||
-            IsOfKey(spotted.rect) || IsQuarterRest(spotted) || IsFinger(spotted))
+            IsOfKey(spotted.rect) || IsQuarterRest(spotted) || IsFinger(spotted) || IsOfPedal(spotted))
             return false;
         for (AccidentalOfHead& other : heads)
             if (isThisOne(other))

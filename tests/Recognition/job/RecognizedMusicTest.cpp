@@ -345,6 +345,13 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"A flat before the heads of two voices belongs to the one on its row", "flat-between-voices",
          "8.:75 16:75 4:79 & 8:66+73 8:70 4:75 | 4:77 4:75 & 4:68+76 4:66+73 | 4:74 4:78 & 4:71 4:77 | "
          "4:72 4:77 & 4:66+71 4:68+76"},
+        {"A pedal sign that lies on notes gives them no accidentals", "pedals-on-notes",
+         "16:50 16:61 16:62 16:59 8:61 8:50 | 16:54 16:61 16:62 16:59 8:61 8:50 | "
+         "16:54 16:57 16:62 16:59 8:57 8:50 | 16:54 16:57 16:62 16:59 8:57 8:50 | "
+         "16:57 16:59 16:62 16:59 8:59 8:50 | 16:54 16:61 16:62 16:59 8:61 8:50 | "
+         "16:57 16:54 16:62 16:59 8:54 8:50 | 16:50 16:59 16:62 16:59 8:59 8:50 | "
+         "16:57 16:50 16:62 16:59 8:50 8:50 | 16:50 16:57 16:62 16:59 8:57 8:50 | "
+         "16:50 16:54 16:62 16:59 8:54 8:50 | 16:57 16:54 16:62 16:59 8:54 8:50"},
         {"Before a second, two flats belong to two notes", "flats-of-seconds",
          "4:37+39 4:39+40 4:47+49 4:61+63 | 4:37+39 4:61+63 4:39+40 4:61+63 | 4:61+63 4:42+44 4:37+39 4:54+56"},
         {"Half notes may touch the full one of the upper voice", "half-notes-under-full-one",
