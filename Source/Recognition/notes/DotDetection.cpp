@@ -159,6 +159,36 @@ bool IsWithinStroke(CPoint middle, const StaveParams& staff)
     return false;
 }
 
+/// A tie that leads through a dot confuses the network. But it is thinner than the dot, around which there is paper
+/// otherwise.
+bool IsKnobOnTie(CPoint within, const StaveParams& staff)
+{
+    constexpr int Directions = 32, MostInked = 3;
+    const CRunLengthImage& image = *staff.image;
+    const int s = staff.Space();
+    const auto isThick = [&](int x) {
+        const Run column = image.ColumnRunAt(x, within.y);
+        return column.black && 10 * column.Length() > 3 * s;
+    };
+    int first = within.x, end = within.x + 1;
+    while (end - first <= s && isThick(first - 1))
+        --first;
+    while (end - first <= s && isThick(end))
+        ++end;
+    const Run column = image.ColumnRunAt((first + end) / 2, within.y);
+    const int width = end - first, height = column.Length();
+    if (10 * std::max(width, height) > 7 * s || 5 * std::min(width, height) < 3 * std::max(width, height))
+        return false;
+    const double x = (first + end - 1) / 2., y = (column.start + column.end - 1) / 2., radius = height / 2. + s / 8.;
+    int inked = 0;
+    for (int i = 0; i < Directions; ++i) {
+        const double angle = 2 * M_PI * i / Directions;
+        inked += IsInkBesideLines(int(std::lround(x + radius * std::cos(angle))),
+                                  int(std::lround(y + radius * std::sin(angle))), staff);
+    }
+    return inked <= MostInked;
+}
+
 } // namespace
 
 bool StandsFree(const XYWHRect& dot, const StaveParams& staff)
@@ -202,7 +232,8 @@ CRect FindDotByNetwork(const CLocMgrSet& set, const StaveParams& staff, CPoint b
                 continue;
             const trevakin::SymbolData answer =
                 set.engine->RecognizeDot({middle.x - side / 2, middle.y - side / 2, side, side});
-            if (answer.code == trevakin::SymbolCode::Dot && answer.margin >= SureMargin)
+            if ((answer.code == trevakin::SymbolCode::Dot && answer.margin >= SureMargin) ||
+                (middle.x < behindHead.x + s && IsKnobOnTie({x, column.Middle()}, staff)))
                 return {middle.x - s / 4, middle.y - s / 4, middle.x + s / 4 + 1, middle.y + s / 4 + 1};
             x += s / 6;
             break;

@@ -1110,6 +1110,31 @@ TEST_F(NotePages, AShortTieBetweenTwoHeadsIsNoDot)
     EXPECT_FALSE(findBlob(300).IsEmpty());
 }
 
+TEST_F(NotePages, ATieMayLeadThroughADotThatIsThickerThanItself)
+{
+    for (const int space : {12, 17, 20, 21, 24, 28, 40})
+        for (const bool hasDot : {true, false}) {
+            DrawnPage page(600, 600);
+            StaffTable table;
+            table.staves = {page.Staff(20, 580, 50, space)};
+            const CPoint dot(200, 50 + 13 * space / 2);
+            const double radius = hasDot ? 0.23 * space : 0;
+            for (int y = -space; y <= space; ++y)
+                for (int x = -space / 2; x <= 5 * space; ++x) {
+                    const double along = (x + 0.4 * space) / (4.5 * space), depth = 4 * along * (1 - along);
+                    const double fromTie = std::abs(y + (0.15 - 0.6 * depth) * space);
+                    if ((depth >= 0 && fromTie <= (0.03 + 0.08 * depth) * space) || std::hypot(x, y) <= radius)
+                        page.Fill({dot + CPoint(x, y), CSize(1, 1)});
+                }
+            PageNetworks engine(page);
+            CLocMgrSet set(page.Runs(), table);
+            set.engine = &engine;
+            set.SetUpStaffGeometry();
+            const CRect found = FindDotByNetwork(set, set.StaffData(0).context, {dot.x - 3 * space / 5, dot.y});
+            EXPECT_EQ(found.Contains(dot), hasDot) << space;
+        }
+}
+
 TEST_F(NotePages, TwoDotsThatTouchAreTwo)
 {
     const Rows touching{"..####....####..", ".######..######.", "#######..#######", "################",
