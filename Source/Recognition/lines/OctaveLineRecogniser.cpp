@@ -74,11 +74,22 @@ bool Continues(const CRect& last, const CRect& dash, int space)
            std::abs(last.top - dash.top) <= last.Height() && gap > 0 && gap < 2 * space && gap < 3 * dash.Width();
 }
 
+/// Whether it is one of the two strokes of "=", as behind the note of a metronome mark.
+bool IsOfEqualsSign(const std::vector<CRect>& components, const CRect& dash, int space)
+{
+    const int slack = std::max(2, dash.Width() / 6);
+    return std::any_of(components.begin(), components.end(), [&](const CRect& other) {
+        const int distance = std::abs(other.top - dash.top);
+        return std::abs(other.left - dash.left) <= slack && std::abs(other.right - dash.right) <= slack &&
+               std::abs(other.Height() - dash.Height()) <= slack && distance > dash.Height() && distance < space;
+    });
+}
+
 std::vector<Chain> GroupDashes(const std::vector<CRect>& components, const CRect& band, int space)
 {
     std::vector<Chain> chains;
     for (const CRect& dash : components) {
-        if (!IsDash(dash, band, space))
+        if (!IsDash(dash, band, space) || IsOfEqualsSign(components, dash, space))
             continue;
         const auto chain = std::find_if(chains.begin(), chains.end(),
                                         [&](const Chain& other) { return Continues(other.back(), dash, space); });

@@ -145,9 +145,10 @@ TEST_F(RecognizedSpanner, ASlurBelowALedgerLineLeavesNoAccidental)
 
 using SpannerPages = GuiTest;
 
-TEST_F(SpannerPages, LyricsAndChordDiagramsGiveNone)
+TEST_F(SpannerPages, WordsNumbersAndChordDiagramsGiveNone)
 {
-    for (const std::string name : {"pages/words", "pages/diagrams", "recognition/marked-diagrams"})
+    for (const std::string name :
+         {"pages/words", "pages/diagrams", "recognition/marked-diagrams", "recognition/number-before-metronome-mark"})
         EXPECT_EQ(SpannerScore::Of({}, RecognizedSpanners(TEST_DATA "/" + name + ".tif")).mistakes, "") << name;
 }
 
