@@ -23,6 +23,7 @@ namespace {
 constexpr int HomeShare = 650;     // of a beam with its stems that must lie on one side of the gap between two staves
 constexpr int JoinedOverlap = 400; // of a piece of a stem with the whole
 
+constexpr double LeastBeyondHeads = 1.8;  // of a stem, in spaces
 constexpr double LongestToAccidental = 3; // spaces, of what is no beam
 
 using Stem = CLocBeamPage::Stem;
@@ -607,6 +608,39 @@ void CLocMgrBeam::DropBeamsToAccidentals()
             RecordOf(stem) = chord;
     }
     DropEmptyBeams();
+}
+
+void CLocMgrBeam::ReleaseStemsOfOtherVoice()
+{
+    for (CLocBeamPage& beam : beams) {
+        const int space = StaveParamsOf(beam).Space();
+        const auto isOfOtherVoice = [&](const Stem& stem) {
+            const CLocStem& record = RecordOf(stem);
+            const bool down = stem.side == CLocStem::Lower;
+            const int beyondHeads =
+                down ? record.notesRect.top - record.stemRect.top : record.stemRect.bottom - record.notesRect.bottom;
+            const int x = record.stemRect.Center().x;
+            return !record.notes.IsEmpty() && x > beam.x1 + space && x < beam.x2 - space &&
+                   beyondHeads > LeastBeyondHeads * space &&
+                   std::all_of(record.notes.begin(), record.notes.end(),
+                               [&](const CLocNote& head) { return head.leftOfStem == down; });
+        };
+        const auto liesInBeam = [&](const CLocNote& head) {
+            const int y = beam.YAt(head.headRect.Center().x);
+            return head.headRect.top < y + beam.thickness && head.headRect.bottom > y;
+        };
+        for (int i = beam.stems.Count() - 1; i >= 0 && beam.stems.Count() > 2; --i)
+            if (const Stem stem = beam.stems[i]; isOfOtherVoice(stem)) {
+                const auto stems = beam.stems;
+                beam.stems.RemoveIf( // so that it hides no head of this one
+                    [&](const Stem& other) { return other.staff == stem.staff && other.index == stem.index; });
+                const CLocStem alone = ReadWithoutBeam(stem);
+                if (std::any_of(alone.notes.begin(), alone.notes.end(), liesInBeam))
+                    RecordOf(stem) = alone;
+                else
+                    beam.stems = stems;
+            }
+    }
 }
 
 void CLocMgrBeam::DropBeamsThroughSmallHeads()

@@ -54,6 +54,8 @@ public:
     void DropBeamsToAccidentals();
     /// When the small notes have been found: close before a note their heads may touch and look like a beam, too.
     void DropBeamsThroughSmallHeads();
+    /// When the heads have been found: the stem of the other voice may lead down or up to a head that lies in a beam.
+    void ReleaseStemsOfOtherVoice();
     void EmitAll(CScoreBuilder& builder, int cursor) override; ///< with their stems (notes/StemEmission.cpp)
     void RemoveAll() override { beams.clear(); }
     void MarkOccupied(CPageEraser& eraser) const override;

@@ -69,12 +69,19 @@ void RemoveHeadsOnBeams(CLocStem& stem, const CLocMgrSet& page)
     const auto isOwn = [&](const CLocBeamPage::Stem& other) {
         return page.StaffData(other.staff).stems[other.index].stemRect == stem.stemRect;
     };
+    // That of another voice may lie in the beam, and is higher.
+    const auto standsOut = [&](const CLocNote& note, int thickness) {
+        const CPoint middle = note.headRect.Center();
+        const int height = page.Image().ColumnRunAt(middle.x, middle.y).Length();
+        return 10 * height >= 9 * note.headRect.Height() && 2 * height >= 3 * thickness;
+    };
     const auto isOnBeam = [&](const CLocNote& note) {
         const CPoint middle = note.headRect.Center();
         return std::any_of(page.beams.Beams().begin(), page.beams.Beams().end(), [&](const CLocBeamPage& beam) {
             const int depth = middle.y - beam.YAt(middle.x);
             return middle.x >= beam.x1 && middle.x <= beam.x2 && depth >= 0 && depth <= beam.thickness &&
-                   beam.stems.Count() > 1 && std::none_of(beam.stems.begin(), beam.stems.end(), isOwn);
+                   !standsOut(note, beam.thickness) && beam.stems.Count() > 1 &&
+                   std::none_of(beam.stems.begin(), beam.stems.end(), isOwn);
         });
     };
     if (stem.notes.Count() > 1 && !std::all_of(stem.notes.begin(), stem.notes.end(), isOnBeam))

@@ -189,6 +189,7 @@ void LocaliseAllNotes(CLocMgrSet& set)
     std::stable_sort(byStems.begin(), byStems.end(), [](auto a, auto b) { return a->StemCount() > b->StemCount(); });
     ShareWork(set.StaffCount(), [&](int number) { LocaliseStaffNotes(*byStems[number]); });
     set.beams.DropBeamsToAccidentals();
+    set.beams.ReleaseStemsOfOtherVoice();
     FindDiamondHeads(set);
     LocaliseMissedHeads(set);
     LocaliseRoundHalfNotes(set);

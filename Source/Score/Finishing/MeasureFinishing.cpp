@@ -122,7 +122,7 @@ bool Cross(const CVerticalEventChunk& upper, const CVerticalEventChunk& lower)
 /// it, so that no stem is between their heads. Those of notes that follow each other are farther apart.
 bool StandsBackToBack(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
 {
-    constexpr double WidestGap = 0.25; // of a head
+    constexpr double WidestGap = 0.35; // of a head
     const std::vector<CDurationChunk*> first = left.CollectVoices();
     const bool isBehindWhole = HasOnlyStems(right, true) && Meet(left, right) && !Cross(left, right) &&
                                std::all_of(first.begin(), first.end(), [](const CDurationChunk* chunk) {

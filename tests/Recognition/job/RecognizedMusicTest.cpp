@@ -352,6 +352,10 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "16:57 16:54 16:62 16:59 8:54 8:50 | 16:50 16:59 16:62 16:59 8:59 8:50 | "
          "16:57 16:50 16:62 16:59 8:50 8:50 | 16:50 16:57 16:62 16:59 8:57 8:50 | "
          "16:50 16:54 16:62 16:59 8:54 8:50 | 16:57 16:54 16:62 16:59 8:54 8:50"},
+        {"The stem of the upper voice may lead to a head that lies in the beam of the lower one", "head-in-beam",
+         "4:64+76 4:59+71 4:57+69 & 8:74 8:73 8:64 8:66 8:62 8:61 | "
+         "4:64+76 4:62+74 4:64+76 & 8:74 8:71 8:73 8:69 8:74 8:73 | "
+         "4:66+78 4:64+76 4:62+74 & 8:76 8:74 8:74 8:71 8:73 8:71"},
         {"Before a second, two flats belong to two notes", "flats-of-seconds",
          "4:37+39 4:39+40 4:47+49 4:61+63 | 4:37+39 4:61+63 4:39+40 4:61+63 | 4:61+63 4:42+44 4:37+39 4:54+56"},
         {"Half notes may touch the full one of the upper voice", "half-notes-under-full-one",
