@@ -1237,17 +1237,20 @@ TEST_F(MusicXml, TitlesThatWereReadFromAPageAreTitlesElsewhere)
     EXPECT_LT(scanned.find("<page-width>"), scanned.find("<credit ")) << "which has its place by that width";
 }
 
+/// Words above the music, in tenths from their note and from the top line.
+static Text PlacedWords(const char* text, int points, int x, int y)
+{
+    return Tag("direction placement='above'",
+               Tag("direction-type", Tag("words font-size='" + std::to_string(points) + "' relative-x='" +
+                                             std::to_string(x) + "' default-y='" + std::to_string(y) + "'",
+                                         text)));
+}
+
 TEST_F(MusicXml, TheTitleOfALaterPieceStandsInTheMiddleAboveItsMusic)
 {
-    const auto words = [](const char* text, int points, int x, int y) {
-        return Tag("direction placement='above'",
-                   Tag("direction-type", Tag("words font-size='" + std::to_string(points) + "' relative-x='" +
-                                                 std::to_string(x) + "' default-y='" + std::to_string(y) + "'",
-                                             text)));
-    };
     const Text end = Tag("barline", Tag("bar-style", "light-heavy"));
-    const Text headings = words("Words: Otto", 10, -100, 90) + words("Allegro", 24, 400, 150) +
-                          words("Bert", 14, 850, 90) + words("dolce", 10, 0, 20);
+    const Text headings = PlacedWords("Words: Otto", 10, -100, 90) + PlacedWords("Allegro", 24, 400, 150) +
+                          PlacedWords("Bert", 14, 850, 90) + PlacedWords("dolce", 10, 0, 20);
     Text file = Score({{Start(1) + Note("C4", 2, "half") + end,
                         Tag("attributes", Time("3", 4)) + headings + Note("C6", 3, "half") + end}});
     file.insert(file.find("<part-list"), Tag("defaults", Tag("page-layout", Tag("page-width", 1200))));
@@ -1273,15 +1276,10 @@ TEST_F(MusicXml, TheTitleOfALaterPieceStandsInTheMiddleAboveItsMusic)
 TEST_F(MusicXml, TheHeadsOfSmallPagesStayWhereTheyAre)
 {
     constexpr int Width = 105 * 40 / 7, Height = 148 * 40 / 7; // a postcard, in tenths
-    const auto words = [](const char* text, int points, int x, int y) {
-        return Tag("direction placement='above'",
-                   Tag("direction-type", Tag("words font-size='" + std::to_string(points) + "' relative-x='" +
-                                                 std::to_string(x) + "' default-y='" + std::to_string(y) + "'",
-                                             text)));
-    };
     const Text end = Tag("barline", Tag("bar-style", "light-heavy"));
-    const Text headings = words("Words by Anna Weber", 8, -100, 70) + words("Whiskey in the Jar", 15, 50, 110) +
-                          words("Peter Bloom", 10, 245, 70) + words("(a drinking song)", 8, 100, 75);
+    const Text headings = PlacedWords("Words by Anna Weber", 8, -100, 70) +
+                          PlacedWords("Whiskey in the Jar", 15, 50, 110) + PlacedWords("Peter Bloom", 10, 245, 70) +
+                          PlacedWords("(a drinking song)", 8, 100, 75);
     Text bar;
     for (int note = 0; note < 8; ++note)
         bar += Note("C5", 1, "eighth");

@@ -329,6 +329,13 @@ TEST_F(StructureEditsTest, PassesReachWhatTheyAreFor)
     const auto volume = [&](int staff) {
         return static_cast<CDynaSymbolChunk*>(Measure(staff, 1).FindChunkByTag(tags::Dynamic))->GetVolume();
     };
+    const auto makeBarOfOneQuarter = [&] {
+        Bar(1).SetParamWithUndo(edit, CSystem::FollowMetre, 0);
+        for (const int staff : {0, 1, 2})
+            Measure(staff, 1).ClearWithUndo(edit, false);
+        AddNote(Measure(0, 1), 5, duration::Quarter, 0, edit);
+        Measure(1, 1).InsertWholeRest(edit);
+    };
     const auto withSelection = [&](std::vector<size_t> stems, std::function<void()> change) {
         return [=] {
             for (const size_t index : stems)
@@ -391,11 +398,7 @@ TEST_F(StructureEditsTest, PassesReachWhatTheyAreFor)
          [&] { EXPECT_EQ(Manager().GetSystemCount(), 2); }},
         {"a short bar stays short for those who rest in it",
          [&] {
-             Bar(1).SetParamWithUndo(edit, CSystem::FollowMetre, 0);
-             for (const int staff : {0, 1, 2})
-                 Measure(staff, 1).ClearWithUndo(edit, false);
-             AddNote(Measure(0, 1), 5, duration::Quarter, 0, edit);
-             Measure(1, 1).InsertWholeRest(edit);
+             makeBarOfOneQuarter();
              Measure(2, 1).InsertWholeRest(edit);
              ASSERT_EQ(Bar(1).GetContentLength(), QuarterNote);
              Measure(0, 1).SelectMeasure();
@@ -404,11 +407,7 @@ TEST_F(StructureEditsTest, PassesReachWhatTheyAreFor)
          [&] { EXPECT_EQ(Bar(1).GetContentLength(), QuarterNote); }},
         {"also when the whole staff goes",
          [&] {
-             Bar(1).SetParamWithUndo(edit, CSystem::FollowMetre, 0);
-             for (const int staff : {0, 1, 2})
-                 Measure(staff, 1).ClearWithUndo(edit, false);
-             AddNote(Measure(0, 1), 5, duration::Quarter, 0, edit);
-             Measure(1, 1).InsertWholeRest(edit);
+             makeBarOfOneQuarter();
              ASSERT_TRUE(Staff(0).DeleteWithUndo(edit));
          },
          [&] { EXPECT_EQ(Bar(1).GetContentLength(), QuarterNote); }},
