@@ -17,6 +17,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/CorrectedMeasure.h"
 #include "Score/Edits/FormerLines.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/MeasureBeaming.h"
@@ -479,7 +480,12 @@ bool ScorePass::MoveSelectedToVoice(int voice)
         if (chunk.IsSelected())
             selected.push_back(&chunk);
     });
-    return MoveToVoiceWithUndo(transaction, selected, voice);
+    const bool movesAll = MoveToVoiceWithUndo(transaction, selected, voice);
+    for (CMeasure* measure : measures) {
+        if (measure->HasSelection(0))
+            SettleCorrectedMeasure(transaction, *measure, true);
+    }
+    return movesAll;
 }
 
 void ScorePass::SplitSelectedChords()

@@ -194,6 +194,17 @@ void LeaveOtherRhythmsAlone(CEditTransaction& transaction, CTupletChunkData& tup
 
 // Other voices beside it
 
+void BringToEvent(CEditTransaction& transaction, CDurationChunk& chunk, CVerticalEventChunk& target)
+{
+    CVerticalEventChunk& old = *chunk.GetVerticalEvent();
+    transaction.Run<COpDurationChunkChangeVe>(chunk, target, chunk.GetVoice());
+    chunk.ChangePermanentVoice(transaction, chunk.GetVoice()); // The times hang on the voices now.
+    for (size_t verse = target.GetLyrics().size(); !old.IsNonEmpty() && verse < old.GetLyrics().size(); ++verse)
+        target.SetLyricWithUndo(transaction, static_cast<int>(verse), old.GetLyrics()[verse]);
+    target.NudgeSpannerEnds(transaction);
+    old.NudgeSpannerEnds(transaction);
+}
+
 namespace {
 
 using Events = std::map<int32_t, CVerticalEventChunk*>; // by their times
@@ -207,14 +218,6 @@ Events::const_iterator FindAt(const Events& events, int32_t time)
 {
     const auto found = events.lower_bound(time - TupletRounding);
     return found != events.end() && found->first <= time + TupletRounding ? found : events.end();
-}
-
-void BringLyricsAlong(CEditTransaction& transaction, CVerticalEventChunk& from, CVerticalEventChunk& to)
-{
-    for (size_t verse = 0; verse < from.GetLyrics().size(); ++verse) {
-        if (verse >= to.GetLyrics().size())
-            to.SetLyricWithUndo(transaction, static_cast<int>(verse), from.GetLyrics()[verse]);
-    }
 }
 
 /// The chunk comes to the event that begins with it, or gets one of its own between those before and behind it.
@@ -235,12 +238,7 @@ void PlaceAt(CEditTransaction& transaction, CDurationChunk& chunk, int32_t time,
     }
     if (target == &old || !target->IsVoiceFree(chunk.GetVoice()))
         return;
-    transaction.Run<COpDurationChunkChangeVe>(chunk, *target, chunk.GetVoice());
-    chunk.ChangePermanentVoice(transaction, chunk.GetVoice()); // The times hang on the voices now.
-    if (!old.IsNonEmpty())
-        BringLyricsAlong(transaction, old, *target);
-    target->NudgeSpannerEnds(transaction);
-    old.NudgeSpannerEnds(transaction);
+    BringToEvent(transaction, chunk, *target);
 }
 
 /// When the chords of a measure begin once those of a tuplet take less time.

@@ -2,6 +2,8 @@
 // times. A long random run: RANDOM_RUNS=20000 in the environment.
 
 #include "Score/Edits/VoiceRoom.h"
+#include "Score/Edits/CorrectedMeasure.h"
+#include "Score/Edits/ScorePass.h"
 #include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceChange.h"
@@ -146,6 +148,48 @@ TEST_F(VoiceRoomTest, ACorrectedValueBringsAMisreadMeasureInOrder)
                         EXPECT_TRUE(Bar(0).FollowsMetre());
                     }}});
     }
+}
+
+/// The last triplet of the upper voice was read as one of the lower voice, and that one's quarters as a triplet.
+TEST_F(VoiceRoomTest, ATripletThatIsPutIntoItsVoiceBeginsWithWhatStandsThere)
+{
+    score.RemovePartAt(0);
+    AddPart({CClefChunk::Treble});
+    Bar(0).SetTimeSignatureWithUndo(edit, 3, 4);
+    WriteShortScore(edit, Part().GetSystemManager(), 0, "4:72 4:74 & 4:60 4:62 4:64 8t:77 8t:79 8t:81");
+    for (const CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents()) {
+        for (CDurationChunk* chunk : event->CollectVoices())
+            chunk->SetRecogRect({CRect(100, 100, 120, 120), 0});
+    }
+    const auto group = [&](size_t first) { // three of the lower voice's notes
+        std::vector<CDurationChunk*> chunks;
+        for (const TimedVoice& timed : TimeVoices(Measure(0, 0))) {
+            if (timed.chunk->GetVoice() == 1)
+                chunks.push_back(timed.chunk);
+        }
+        return std::vector<CDurationChunk*>(chunks.begin() + first, chunks.begin() + first + 3);
+    };
+    CTupletChunkData& wrong = CreateTuplet(edit, {&Measure(0, 0), group(0).front()->GetPosition() - 1},
+                                           {&Measure(0, 0), group(3).front()->GetPosition() + 1});
+    wrong.ChangeVoice(edit, 1);
+    wrong.SetTupletRatioWithText(edit, 3, 2);
+    const int32_t id = wrong.GetId();
+
+    const auto moveUp = [&] {
+        for (CDurationChunk* chunk : group(3))
+            chunk->Select();
+        EXPECT_TRUE(ScorePass(edit, Part()).MoveSelectedToVoice(0));
+    };
+    const auto eraseWrong = [&] {
+        Staff(0).FindLongChunkData(id)->DeleteWithUndo(edit);
+        SettleCorrectedMeasure(edit, Measure(0, 0));
+    };
+    const auto check = [&] {
+        const std::string now = ListShortScore(Part().GetSystemManager(), 0);
+        EXPECT_EQ(now.substr(0, now.find(" |")), "4:72 4:74 8t:77 8t:79 8t:81 & 4:60 4:62 4:64");
+    };
+    CheckEach({{"first the voice", [&] { moveUp(), eraseWrong(); }, check},
+               {"first the triplet", [&] { eraseWrong(), moveUp(); }, check}});
 }
 
 TEST_F(VoiceRoomTest, AChordThatIsTiedToASmallNoteKeepsItsTimeInAnotherVoice)

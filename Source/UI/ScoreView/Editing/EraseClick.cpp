@@ -13,12 +13,15 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/GlissChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Drawing/NoteSymbols.h"
 #include "Score/Edits/BarlineSigns.h"
+#include "Score/Edits/CorrectedMeasure.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/RepeatedMeasures.h"
@@ -77,6 +80,8 @@ public:
         else if (auto* trill = ClickedSpanner<CTrillChunkData>();
                  trill != nullptr && symbols::Accidentals.Contains(tool))
             trill->ChangeTrillAccidental(transaction, CNoteChunk::NoAccidental);
+        else if (auto* tuplet = ClickedSpanner<CTupletChunkData>())
+            EraseTuplet(*tuplet);
         else
             EraseItem();
     }
@@ -98,6 +103,15 @@ private:
         for (CMeasureChunk* repetition : repetitions)
             repetition->DeleteWithUndo(transaction);
         chunk.DeleteWithUndo(transaction);
+    }
+
+    /// A page may have been read with one that isn't there.
+    void EraseTuplet(CTupletChunkData& tuplet)
+    {
+        const EditLevel step(transaction, undo::DeleteTuplet);
+        CMeasure& measure = *tuplet.GetStartMarker()->GetMeasure();
+        tuplet.DeleteWithUndo(transaction);
+        SettleCorrectedMeasure(transaction, measure);
     }
 
     void EraseFromNote(CNoteChunk& note)
