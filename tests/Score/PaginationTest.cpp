@@ -645,6 +645,40 @@ TEST_F(PaginationTest, PagesStayEvenlyFilledWhereBarsComeAndGo)
     }
 }
 
+TEST_F(PaginationTest, ASongThatEndsWithASingleLineStaysAsItIsWhereAnotherOneIsEdited)
+{
+    constexpr int BarCount = 40, SecondSong = 16;
+    BuildPart(1, BarCount);
+    Part().pageSetup = LooseLeaves(28700, 60000);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    SetBreak(SecondSong, CBarlineChunk::BreakPage);
+    for (const auto& bar : Manager().GetSystems())
+        bar->SetParam(CSystem::TopOffset, 0);
+    const auto endsWithSingleLine = [&] {
+        const SystemLine& last = *Part().FindSystemLineOfBar(Bar(SecondSong - 1));
+        return last.IsFirstOnPage() && last.GetPage().GetIndex() > 0;
+    };
+    for (int32_t height = 60000; !endsWithSingleLine() && height > 10000; height -= 500) {
+        Part().pageSetup = LooseLeaves(28700, height);
+        Paginate();
+    }
+    ASSERT_TRUE(endsWithSingleLine());
+    const std::vector<int> before = FirstBarsOfLines();
+
+    PageRefill pages(edit, Part());
+    pages.TakeTextsOut();
+    for (int bar = 0; bar < 2; ++bar)
+        AddFourQuarters(*Manager().InsertSystemWithUndo(edit, BarCount - 10, false)->GetMeasure(0), edit);
+    pages.Run();
+    const std::vector<int> after = FirstBarsOfLines();
+    const auto second = std::find(before.begin(), before.end(), SecondSong);
+    EXPECT_EQ(std::vector<int>(after.begin(), std::find(after.begin(), after.end(), SecondSong)),
+              std::vector<int>(before.begin(), second))
+        << Breaks();
+}
+
 class FullPages : public WithFonts, public PaginationTest
 {
 protected:

@@ -28,4 +28,19 @@ std::vector<size_t> FormerPages::FindIn(const std::vector<SystemLine*>& lines) c
     return counts;
 }
 
+bool FormerPages::HadLine(const SystemLine& line) const
+{
+    return barsOfLines.count(ListBarsOf(line)) != 0 &&
+           (!line.IsFirstOnPage() ||
+            std::find(firstBars.begin(), firstBars.end(), line.FirstBar().GetId()) != firstBars.end());
+}
+
+std::vector<int32_t> FormerPages::ListBarsOf(const SystemLine& line)
+{
+    std::vector<int32_t> ids;
+    for (const CSystem* bar : line.GetBars())
+        ids.push_back(bar->GetId());
+    return ids;
+}
+
 } // namespace vx

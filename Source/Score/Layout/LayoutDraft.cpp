@@ -97,7 +97,8 @@ void LayoutDraft::PlaceSymbols(const std::vector<size_t>& linesOfPages)
         *formerSigns = SignsBesideNotes(part);
     }
     newWords.EndWithBars(transaction, part);
-    PlaceHeightsAtStems(part, terms.sides, knownNotes, IsEdited() ? terms.findFormerPages() : linesOfPages);
+    PlaceHeightsAtStems(part, terms.sides, knownNotes,
+                        IsEdited() ? terms.formerPages->FindIn(part.CollectLines()) : linesOfPages);
     part.Paginate(false);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Score/Layout/FormerPages.h"
 #include "Score/Layout/LineFiller.h"
 #include "Score/Layout/NewWords.h"
 #include "Score/Layout/StaffObstacles.h"
@@ -21,6 +22,7 @@ class CEditTransaction;
 class CPart;
 class CSystem;
 class SignsBesideNotes;
+class SystemLine;
 
 /// Music whose pages are still being chosen. When its staves get another size, or its lines other bars, all that stands
 /// around the notes is placed anew: only then one sees how high the lines are, and how many go on a page.
@@ -35,13 +37,14 @@ public:
         size_t barsPerLine = 0;                  ///< 0 for as many as fit
         bool keepsPageBreaks = false;            ///< They are the user's, not those of a file.
         std::function<bool()> isCancelled = [] { return false; };
-        /// For edited music: how many lines its pages should have. Its signs keep their places at the notes.
-        std::function<std::vector<size_t>()> findFormerPages = nullptr;
+        const FormerPages* formerPages = nullptr; ///< Only of edited music. Its signs keep their places at the notes.
     };
     LayoutDraft(CEditTransaction& transaction, CPart& part, Terms terms);
 
     bool IsCancelled() const { return terms.isCancelled(); }
-    bool IsEdited() const { return terms.findFormerPages != nullptr; }
+    bool IsEdited() const { return terms.formerPages != nullptr; }
+    /// Edits leave the lines of other pieces alone, however these end.
+    bool IsFormerLine(const SystemLine& line) const { return IsEdited() && terms.formerPages->HadLine(line); }
     bool HasBarsPerLine() const { return terms.barsPerLine > 0; }
     bool KeepsPageBreaks() const { return terms.keepsPageBreaks; }
     const std::vector<CSystem*>& GetBars() const { return bars; }

@@ -598,6 +598,7 @@ LayoutRenewal::LayoutRenewal(CPart& part)
     before->pages.lineCounts = CountLinesOfPages(part);
     ValueTable<MeasureParamSetting> unseen; // They may say what has been true of other lines, long ago.
     for (const SystemLine* line : part.CollectLines()) {
+        before->pages.barsOfLines.insert(FormerPages::ListBarsOf(*line));
         for (const auto& staffLine : line->GetStaffLines()) {
             const int32_t height = staffLine->FirstMeasure().GetParam(CMeasure::BasePosition);
             for (size_t i = 1; i < staffLine->GetMeasures().size(); ++i) {
@@ -700,9 +701,8 @@ void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
     PaginateForRun(transaction);
     before->besideNotes.FollowNotes(transaction, part);
     const SymbolSides sides = FindSides();
-    const auto findPages = [&] { return before->pages.FindIn(part.CollectLines()); };
-    const FreshLayout fresh(part, sides, before->atHeads, findPages(),
-                            [&] { GiveLastLinesCompany(transaction, part, sides, findPages); });
+    const FreshLayout fresh(part, sides, before->atHeads, before->pages.FindIn(part.CollectLines()),
+                            [&] { GiveLastLinesCompany(transaction, part, sides, before->pages); });
     const std::vector<size_t> linesOfFreshPages = CountLinesOfPages(part);
     KeepValues([&](const auto& table) { table.Keep(fresh); });
     LimitOverlaps(part, *fresh.needed);

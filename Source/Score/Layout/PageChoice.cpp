@@ -108,18 +108,20 @@ struct Passage
     size_t linesAlone = 0; ///< so few that nobody wants to turn to its last page for them; the others hold more
 };
 
-std::vector<Passage> FindPassages(const CPart& part, size_t fewLines)
+std::vector<Passage> FindPassages(const CPart& part, const LayoutDraft& draft, size_t fewLines)
 {
     std::vector<Passage> passages;
     Passage passage;
     int32_t tallest = 1;
     size_t mostLines = 0; // of a page
+    bool isEdited = false;
     for (const auto& page : part.GetPages()) {
         if (page->GetLines().empty())
             continue;
         for (const auto& line : page->GetLines()) {
             tallest = std::max(tallest, line->GetHeight());
             passage.barCount += line->GetColumns().size();
+            isEdited |= !draft.IsFormerLine(*line);
         }
         ++passage.pageCount;
         passage.lineCount += page->GetLines().size();
@@ -130,8 +132,8 @@ std::vector<Passage> FindPassages(const CPart& part, size_t fewLines)
         const int32_t room = page->GetContentHeight() - page->GetHeaderHeight() - page->GetUsedHeight();
         passage.spareLines = static_cast<size_t>(std::max(room, 0) / std::exchange(tallest, 1));
         const size_t few = mostLines > 3 ? fewLines : 1;
-        passage.linesAlone =
-            std::exchange(mostLines, 0) > 1 && page->GetLines().size() <= few ? page->GetLines().size() : 0;
+        const bool isAlone = std::exchange(mostLines, 0) > 1 && page->GetLines().size() <= few;
+        passage.linesAlone = std::exchange(isEdited, false) && isAlone ? page->GetLines().size() : 0;
         passages.push_back(std::exchange(passage, {}));
     }
     return passages;
@@ -385,7 +387,7 @@ private:
     /// and when it takes no more pages, or with fewer lines even fewer.
     void TryLineCounts(const std::function<size_t(const Passage&)>& findLineCount)
     {
-        const std::vector<Passage> before = FindPassages(part, draft.IsEdited() ? 1 : 2);
+        const std::vector<Passage> before = FindPassages(part, draft, draft.IsEdited() ? 1 : 2);
         std::vector<size_t> lineCounts;
         for (const Passage& passage : before)
             lineCounts.push_back(findLineCount(passage));
@@ -399,7 +401,7 @@ private:
         if (draft.GetWidths() == widths) // The music cannot be broken into so many.
             return;
         draft.PlaceSymbols();
-        const std::vector<Passage> after = FindPassages(part, draft.IsEdited() ? 1 : 2);
+        const std::vector<Passage> after = FindPassages(part, draft, draft.IsEdited() ? 1 : 2);
         bool hasFailed = false;
         for (size_t i = 0, first = 0; i < before.size(); first += before[i++].barCount) {
             const size_t mostPages = before[i].pageCount - (lineCounts[i] < before[i].lineCount ? 1 : 0);
@@ -477,7 +479,7 @@ private:
     /// Returns how many passages have a single line on their last page.
     size_t CountLinesAlone() const
     {
-        const std::vector<Passage> passages = FindPassages(part, 1);
+        const std::vector<Passage> passages = FindPassages(part, draft, 1);
         return static_cast<size_t>(std::count_if(passages.begin(), passages.end(),
                                                  [](const Passage& passage) { return passage.linesAlone == 1; }));
     }
@@ -540,13 +542,13 @@ void ChoosePages(CEditTransaction& transaction, CPart& part, const LayoutDraft::
 }
 
 void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const SymbolSides& sides,
-                          const std::function<std::vector<size_t>()>& findPages)
+                          const FormerPages& formerPages)
 {
     part.Paginate(false);
     SignsBesideNotes signs(part);
     LayoutDraft::Terms terms{sides};
     terms.formerSigns = &signs;
-    terms.findFormerPages = findPages;
+    terms.formerPages = &formerPages;
     PageChooser(transaction, part, terms, {}, 1).RunOnLastLines();
 }
 

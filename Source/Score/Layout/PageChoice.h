@@ -3,7 +3,6 @@
 #include "Score/Layout/LayoutDraft.h"
 
 #include <cstddef>
-#include <functional>
 #include <vector>
 
 /// Decides how new music is spread over its pages: how large its staves are, which bars share a line, and where pages
@@ -19,7 +18,7 @@ void ChoosePages(CEditTransaction& transaction, CPart& part, const LayoutDraft::
 /// Where a last page holds a single line, in music whose signs have their heights, the others take its bars in or give
 /// it some. Pages must not have been filled yet.
 void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const SymbolSides& sides,
-                          const std::function<std::vector<size_t>()>& findPages);
+                          const FormerPages& formerPages);
 
 std::vector<size_t> CountLinesOfPages(const CPart& part);
 
