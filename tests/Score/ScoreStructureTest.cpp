@@ -1575,6 +1575,26 @@ TEST_F(ScoreStructure, ATitleThatIsSlightlyWiderThanItsCardStaysInOneLineInABook
     EXPECT_EQ(countLines(60), 2U);
 }
 
+TEST_F(ScoreStructure, WordsAboveTheTitleOfABookTakeNoRoomFromItsMusic)
+{
+    AddTunes();
+    const auto findRoomAbove = [&] {
+        map = {};
+        Read();
+        JoinAll();
+        return Build().GetStaff(0)->GetMeasure(0)->GetParam(CMeasure::SpaceAbove);
+    };
+    const int32_t before = findRoomAbove();
+    CPart& first = *sources.front()->GetScore().GetParts().front();
+    first.Relayout();
+    const StaffLine& staff = *first.CollectLines().front()->FirstStaff();
+    const int32_t aboveStaff = staff.GetSystemLine().GetStaffLineY(staff) - 5 * UnitsPerMillimetre;
+    CTextChunk& words = *CTextChunk::Insert(sources.front()->GetTransaction(), staff.FirstMeasure(), 0);
+    words.SetTextData(TextData("An Evening of Dances", 2));
+    words.SetPitch(HeightAt(8 + 2 * aboveStaff / staff.GetStaffSpace()));
+    EXPECT_EQ(findRoomAbove(), before);
+}
+
 TEST_F(ScoreStructure, NamesAboveTheTitlesOfABookStayThereWhenItsPiecesChangePlaces)
 {
     AddTunes();

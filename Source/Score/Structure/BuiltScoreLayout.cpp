@@ -140,8 +140,10 @@ void LayOutBuiltScore(CEditTransaction& building, CScore& score, const CScrStruc
     forEachPart([&](CPart& part, const CScrStrucScorePart& partRecord, bool hasFewerStaves) {
         if (IsWholeCopy(partRecord, record.model))
             return;
-        for (const SystemLine* line : part.CollectLines())
-            KeepSignsClear(building, *line, hasFewerStaves);
+        KeepPageTexts(building, part, [&] {
+            for (const SystemLine* line : part.CollectLines())
+                KeepSignsClear(building, *line, hasFewerStaves);
+        });
     });
     // That may have pushed the last line onto a page of its own.
     for (const auto& part : score.GetParts()) {
