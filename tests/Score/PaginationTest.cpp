@@ -24,6 +24,7 @@
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/LineFiller.h"
 #include "Score/Layout/LineRefill.h"
+#include "Score/Layout/Movements.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SymbolHeights.h"
 #include "Score/LayoutFixture.h"
@@ -677,6 +678,36 @@ TEST_F(PaginationTest, ASongThatEndsWithASingleLineStaysAsItIsWhereAnotherOneIsE
     EXPECT_EQ(std::vector<int>(after.begin(), std::find(after.begin(), after.end(), SecondSong)),
               std::vector<int>(before.begin(), second))
         << Breaks();
+}
+
+TEST_F(PaginationTest, NoBarIsLeftAloneInItsLineForWantOfALittleRoom)
+{
+    constexpr int BarCount = 12;
+    BuildPart(1, BarCount);
+    std::vector<CSystem*> bars;
+    for (int bar = 0; bar < BarCount; ++bar) {
+        AddFourQuarters(Measure(0, bar));
+        bars.push_back(&Bar(bar));
+    }
+    int32_t width = 60000;
+    while (LineFiller(building, bars, Paper(width, 60000)).CountNeededLines() <= BarCount / 2)
+        width -= 100;
+    Part().pageSetup = LooseLeaves(width, 60000);
+    RefillLines(building, bars, Paper(width, 60000), BarCount);
+    EXPECT_EQ(Paginate(), "2 2 2 2 2 2");
+}
+
+TEST_F(PaginationTest, WordsBetweenTheStavesBeginNoPiece)
+{
+    BuildPart(2, 8);
+    Bar(6).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    for (const int staff : {0, 1}) {
+        CTextChunk& words = *CTextChunk::Insert(building, Measure(staff, 6), 4000);
+        words.SetTextDataWithUndo(building, TextData("Schluss.", CETextStyleMgr::DefaultStyle));
+        words.SetPitch(HeightAt(28));
+        EXPECT_EQ(BeginsTitledPiece(Bar(6)), staff == 0);
+        words.DeleteWithUndo(building);
+    }
 }
 
 class FullPages : public WithFonts, public PaginationTest

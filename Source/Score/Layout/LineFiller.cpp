@@ -239,10 +239,27 @@ std::vector<size_t> LineFiller::FindLinesLike(const std::vector<size_t>& ends) c
 
 bool LineFiller::IsCrowded() const { return crowding > SlightCrowding; }
 
+static size_t CountSingleBars(const std::vector<size_t>& ends)
+{
+    size_t count = 0;
+    for (size_t line = 0; line < ends.size(); ++line)
+        count += ends[line] - (line == 0 ? 0 : ends[line - 1]) == 1 ? 1 : 0;
+    return count;
+}
+
 std::vector<size_t> LineFiller::BreakAnew(size_t linesBefore) const
 {
     const size_t usual = MakeBreaker(0, bars.size()).Fill(lineWidth + Unnoticed).size();
-    return ShareOut(0, bars.size(), std::min(linesBefore, usual));
+    std::vector<size_t> ends = ShareOut(0, bars.size(), std::min(linesBefore, usual));
+    // No bar should stand alone in its line for want of a little room.
+    for (size_t count = ends.size(); count > 1 && CountSingleBars(ends) > 0;) {
+        std::vector<size_t> fewer = ShareOut(0, bars.size(), --count);
+        if (fewer.size() > count)
+            break;
+        if (CountSingleBars(fewer) < CountSingleBars(ends))
+            ends = std::move(fewer);
+    }
+    return ends;
 }
 
 double LineFiller::FindLeastFullness(const std::vector<size_t>& ends) const

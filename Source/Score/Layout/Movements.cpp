@@ -11,6 +11,7 @@
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
+#include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
@@ -35,13 +36,17 @@ bool HasNumberAndTempo(const CSystem& bar)
            });
 }
 
+bool HasText(const CMeasure& measure, bool (*isWanted)(const CTextChunk&))
+{
+    return std::any_of(measure.GetChunks().begin(), measure.GetChunks().end(), [&](const auto& chunk) {
+        return chunk->tag == tags::Text && isWanted(static_cast<const CTextChunk&>(*chunk));
+    });
+}
+
 bool HasText(const CSystem& bar, bool (*isWanted)(const CTextChunk&))
 {
-    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [&](const auto& measure) {
-        return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), [&](const auto& chunk) {
-            return chunk->tag == tags::Text && isWanted(static_cast<const CTextChunk&>(*chunk));
-        });
-    });
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(),
+                       [&](const auto& measure) { return HasText(*measure, isWanted); });
 }
 
 } // namespace
@@ -58,7 +63,17 @@ bool MayBeTitle(const CTextChunk& text)
     return text.StandsInHeader() && HasLetters(words) && !NamesMovement(words) && !IsTextForAll(words, false);
 }
 
-bool HasTitleAbove(const CSystem& bar) { return HasText(bar, MayBeTitle); }
+/// What stands as high over a lower staff is between that and the one above it.
+bool HasTitleAbove(const CSystem& bar)
+{
+    for (const auto& measure : bar.GetMeasures()) {
+        if (HasText(*measure, MayBeTitle))
+            return true;
+        if (measure->IsVisible() && !measure->GetStaff().IsOssia())
+            return false;
+    }
+    return false;
+}
 
 bool BeginsTitledPiece(const CSystem& bar)
 {
