@@ -361,12 +361,12 @@ private:
         return up.stemRect != upper || down.stemRect != lower;
     }
 
-    /// One stem keeps only the shared head that is farthest from its free end, and the other has the rest.
+    /// One stem keeps only the shared head at which it begins, and the other has the rest.
     void DivideSharedHeads()
     {
         const bool bKeeps = (b.pointsDown && a.notes.Count() > 1) || b.notes.Count() == 1;
         CLocStem &keeper = bKeeps ? b : a, &other = bKeeps ? a : b;
-        const int position = keeper.pointsDown ? sharedPositions.first : sharedPositions.last;
+        const int position = FirstHeadOf(keeper);
         HeadSet lost = bKeeps ? involvedOfB : involvedOfA;
         for (int i = 0; i < keeper.notes.Count(); ++i)
             lost[i] = lost[i] && keeper.notes[i].position != position;
@@ -375,12 +375,36 @@ private:
             RemoveHeadsIf(other, [&](const CLocNote& note) { return note.position == position; });
     }
 
-    /// A stem ends with its heads. Where that of a chord goes on over paper to a head of the other voice, both share
-    /// that. Two single heads are less sure: worn print joins them.
+    /// The sides of heads that touch look like a stem that goes on. So of those, it is the one next to the free end,
+    /// and one farther from it only where the stem leads to that over paper.
+    int FirstHeadOf(const CLocStem& keeper) const
+    {
+        const int direction = keeper.pointsDown ? 1 : -1;
+        int position = keeper.pointsDown ? sharedPositions.first : sharedPositions.last;
+        const auto distanceTo = [&](const CLocNote& note) { return direction * (note.position - position); };
+        for (;;) {
+            int next = MiddlePosition; // farther than any
+            for (const CLocStem* stem : {&a, &b})
+                for (const CLocNote& note : stem->notes)
+                    if (const int distance = distanceTo(note); distance > 0)
+                        next = std::min(next, distance);
+            const int farther = position + direction * next;
+            if (next < LeastDistance || farther < sharedPositions.first || farther > sharedPositions.last ||
+                !keeper.HasPosition(farther))
+                return position;
+            position += direction * next;
+        }
+    }
+
+    /// A stem ends with its heads. Where that of a chord goes on over paper to the last head, and that is one of the
+    /// other voice, both share it. Two single heads are less sure: worn print joins them.
     static bool GoesOnTo(int position, const CLocStem& stem)
     {
-        constexpr int LeastDistance = 3; // steps; closer heads touch
-        return stem.notes.Count() > 2 && std::all_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+        const auto isBeyond = [&](const CLocNote& note) {
+            return stem.pointsDown ? note.position > position : note.position < position;
+        };
+        return stem.notes.Count() > 2 && std::none_of(stem.notes.begin(), stem.notes.end(), isBeyond) &&
+               std::all_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
                    return note.position == position || std::abs(note.position - position) >= LeastDistance;
                });
     }
@@ -397,6 +421,8 @@ private:
         };
         return std::any_of(stem.notes.begin(), stem.notes.end(), isPushedAside);
     }
+
+    static constexpr int LeastDistance = 3; // steps, over which a stem can be seen; closer heads touch
 
     CLocStem &a, &b;
     const StaveParams& staff;

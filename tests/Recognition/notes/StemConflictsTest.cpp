@@ -331,6 +331,10 @@ TEST_F(DrawnStems, ThatHaveFoundEachOthersHeadsDivideThem)
     EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
     EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 136 134 131, down 131") << "it goes on over paper to a head of both";
 
+    up = Stem(225, 110, 260, "L138 L134 L131"), down = Stem(200, 230, 330, "R134 R131");
+    EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
+    EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 138 131, down 134") << "each has the head at which it begins";
+
     CLocStem stroke = Stem(700, 232, 270, "R132");
     up = Stem(725, 170, 240, "L132");
     EXPECT_EQ(ResolveStemPair(up, stroke, Staff().context), &stroke);
