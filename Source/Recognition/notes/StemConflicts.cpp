@@ -397,15 +397,17 @@ private:
     }
 
     /// A stem ends with its heads. Where that of a chord goes on over paper to the last head, and that is one of the
-    /// other voice, both share it. Two single heads are less sure: worn print joins them.
+    /// other voice, both share it. Two single heads must be farther apart: worn print joins them.
     static bool GoesOnTo(int position, const CLocStem& stem)
     {
+        constexpr int LeastDistanceOfTwo = 6;
+        const int least = stem.notes.Count() > 2 ? LeastDistance : LeastDistanceOfTwo;
         const auto isBeyond = [&](const CLocNote& note) {
             return stem.pointsDown ? note.position > position : note.position < position;
         };
-        return stem.notes.Count() > 2 && std::none_of(stem.notes.begin(), stem.notes.end(), isBeyond) &&
+        return std::none_of(stem.notes.begin(), stem.notes.end(), isBeyond) &&
                std::all_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
-                   return note.position == position || std::abs(note.position - position) >= LeastDistance;
+                   return note.position == position || std::abs(note.position - position) >= least;
                });
     }
 

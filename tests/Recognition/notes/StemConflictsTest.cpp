@@ -331,6 +331,10 @@ TEST_F(DrawnStems, ThatHaveFoundEachOthersHeadsDivideThem)
     EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
     EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 136 134 131, down 131") << "it goes on over paper to a head of both";
 
+    up = Stem(825, 110, 250, "L138 L131"), down = Stem(800, 250, 320, "R131");
+    EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
+    EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 138 131, down 131") << "and so does that of an octave";
+
     up = Stem(225, 110, 260, "L138 L134 L131"), down = Stem(200, 230, 330, "R134 R131");
     EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
     EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 138 131, down 134") << "each has the head at which it begins";
