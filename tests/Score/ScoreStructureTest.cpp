@@ -1158,6 +1158,41 @@ TEST_F(ScoreStructure, TheWordsOfADroneAreNotSungToTheMelody)
     EXPECT_EQ(ListWords(drone, 0, 1), "bim | bim | bim | ");
 }
 
+TEST_F(ScoreStructure, AnAltoWithWordsOfHerOwnHasNoneOfTheMelody)
+{
+    const struct
+    {
+        const char* music;
+        std::vector<std::vector<const char*>> melody, lower;
+        const char* wordsOfMelody;
+    } cases[] = {
+        {"4:72 4:74 4:76 4:77 & 2:60 2:62 | 4:72 4:74 2:76 & 2:60 2:62",
+         {{"one", "two", "three", "four"}, {"five", "six", "seven"}},
+         {{"Ah", "", "oh"}, {"Ah", "", "oh"}},
+         "_ _ | _ _ | "},
+        {"4:72 4:74 4:76 4:77 & 4:60 4:62 4:64 4:65 | 4:72 4:74 4:76 4:77 & 2:60 2:62",
+         {{"one", "two", "three", "four"}, {"five", "six", "seven", "eight"}},
+         {{}, {"Ah", "", "oh"}},
+         "one two three four | _ _ | "},
+        {"4:72 4:74 4:76 4:77 & 2:60 4:62 4:64 | 4:72 4:74 2:76 & 4:60 4:62 2:64", // a second verse of the song
+         {{"one", "two", "three", "four"}, {"five", "six", "seven"}},
+         {{"Eins", "zwei", "drei", "vier"}, {"fünf", "sechs", "sieben"}},
+         "one three four | five six seven | "},
+    };
+    for (const auto& one : cases) {
+        sources.clear();
+        map = {};
+        AddSource("Song", 2, {{"Women", one.music}});
+        for (int bar = 0; bar < 2; ++bar) {
+            Sing(0, bar, one.melody[size_t(bar)]);
+            Sing(0, bar, one.lower[size_t(bar)], 1);
+        }
+        Read();
+        Remove(Layout::Voices, {0});
+        EXPECT_EQ(ListWords(Build(), 0), one.wordsOfMelody) << one.music;
+    }
+}
+
 TEST_F(ScoreStructure, TheLowVoicesOfAHymnUnderABraceHaveItsWordsAndALeftHandHasNone)
 {
     using bracketing::Brace;

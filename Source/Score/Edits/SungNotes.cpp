@@ -19,6 +19,11 @@ namespace vx {
 
 namespace {
 
+bool LastsOver(const CDurationChunk& chunk, const CVerticalEventChunk& event)
+{
+    return chunk.GetStartTime() <= event.GetTime() && event.GetTime() < chunk.GetStartTime() + chunk.GetLength(true);
+}
+
 /// Whether a voice holds a note or pauses while the others go on. Hidden rests only fill up.
 bool IsBusy(const CVerticalEventChunk& event, int voice)
 {
@@ -28,8 +33,7 @@ bool IsBusy(const CVerticalEventChunk& event, int voice)
         if (chunk == nullptr || other->IsGrace() || (chunk->tag == tags::Rest && chunk->IsHidden()))
             return false;
         const bool fillsBar = chunk->tag == tags::Rest && chunk->GetDurationCode() == duration::Whole;
-        return fillsBar || (chunk->GetStartTime() <= event.GetTime() &&
-                            event.GetTime() < chunk->GetStartTime() + chunk->GetLength(true));
+        return fillsBar || LastsOver(*chunk, event);
     });
 }
 
@@ -152,6 +156,16 @@ bool HasWord(const CVerticalEventChunk& event, int verse)
 {
     const LyricSyllable syllable = event.GetLyric(verse);
     return !syllable.IsEmpty() && !syllable.IsHeldOn();
+}
+
+/// In another row.
+bool HasWordInOtherRow(const CVerticalEventChunk& event, int verse)
+{
+    for (int row = 0; row < int(event.GetLyrics().size()); ++row) {
+        if (row != verse && HasWord(event, row))
+            return true;
+    }
+    return false;
 }
 
 Singer RateSinger(const CVerticalEventChunk& event, int verse, int voice)
@@ -358,8 +372,48 @@ static bool LacksHalfOfPhrase(const CVerticalEventChunk& event, int verse, int v
     return strangers > 1 && 2 * strangers >= words;
 }
 
+static bool HoldsNoteOver(const CVerticalEventChunk& event, int voice)
+{
+    const std::vector<CVerticalEventChunk*> events = event.GetMeasure()->CollectVerticalEvents();
+    return event.GetVoiceChunk(voice) == nullptr &&
+           std::any_of(events.begin(), events.end(), [&](const CVerticalEventChunk* other) {
+               const CDurationChunk* chunk = other->GetVoiceChunk(voice);
+               return chunk != nullptr && chunk->HoldsNotes() && !other->IsGrace() && LastsOver(*chunk, event);
+           });
+}
+
+/// Whether all notes of the voice around an event have words in another row, which fit them better: of those of this
+/// verse some begin while a note is held, and with other notes none does. Verses of one song differ in fewer places.
+static bool HasWordsOfItsOwn(const CVerticalEventChunk& event, int verse, int voice)
+{
+    int words = 0;
+    int heldWords = 0; // within a note, of this verse alone
+    int otherNotes = 0;
+    for (const bool next : {false, true}) {
+        const CVerticalEventChunk* other = next ? Neighbour(event, true) : &event;
+        bool hasNotes = next;
+        for (int i = 0; i < Reach && other != nullptr; ++i, other = Neighbour(*other, next)) {
+            const bool hasWord = HasWord(*other, verse);
+            const bool hasOther = HasWordInOtherRow(*other, verse);
+            const bool isSung = MayHaveWord(*other, voice);
+            if (isSung && !hasOther)
+                break;
+            hasNotes |= isSung;
+            words += hasWord;
+            heldWords += hasWord && !hasOther && HoldsNoteOver(*other, voice);
+            otherNotes += isSung && !hasWord;
+        }
+        if (!hasNotes)
+            return false;
+    }
+    constexpr int WordsOfDifference = 4; // Hymns have more for each.
+    return heldWords > 0 && WordsOfDifference * (heldWords + otherNotes) >= words;
+}
+
 bool IsSungByOthers(const CVerticalEventChunk& event, int verse, int voice)
 {
+    if (HasWordsOfItsOwn(event, verse, voice))
+        return true;
     // A single note between two words may belong to the first one, or end the phrase.
     return (LacksHalfOfPhrase(event, verse, voice, 1) && LacksHalfOfPhrase(event, verse, voice, 2)) ||
            (HasOtherRow(event, verse, voice) && FindVoiceOfWords(event, verse) != voice);
