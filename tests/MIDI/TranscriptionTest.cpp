@@ -407,6 +407,28 @@ TEST_F(Transcription, JoinsTheHandsOfAPiano)
     EXPECT_EQ(listStaves({{"Violin", 40}, {"Violin", 40}}), "Violin Violin ");
 }
 
+TEST_F(Transcription, VersesOnTracksBehindThoseOfTheNotesGoToTheseNotes)
+{
+    MidiComposer file;
+    file.Track();
+    for (const char* singer : {"A", "B"}) {
+        file.Track().Note(0, 240, 60).Note(240, 240, 62).Note(480, 480, 64);
+        for (const char* verse : {"1", "2"}) {
+            file.Track();
+            for (const int time : {0, 240, 480})
+                file.Text(time, meta::Lyric, std::string(singer) + verse);
+        }
+    }
+    Transcribed song(file.Finish());
+    std::string words;
+    for (const auto& staff : song.Manager().GetStaves())
+        for (const CMeasure* measure : staff->GetMeasures())
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                for (const LyricSyllable& syllable : event->GetLyrics())
+                    words += syllable.text.ToStdString() + " ";
+    EXPECT_EQ(words, "A1 A2 A1 A2 A1 A2 B1 B2 B1 B2 B1 B2 ");
+}
+
 TEST_F(Transcription, WritesAProgramOnlyWhereItChanges)
 {
     MidiComposer file;

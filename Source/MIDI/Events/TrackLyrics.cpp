@@ -153,22 +153,52 @@ void SelectWordsWithoutNotes(CMidiTrack& track, int32_t from, int32_t to)
     }
 }
 
-double TrackLyrics::GetFitTo(const CMidiTrack& track) const
+void TrackLyrics::AddVerse(const TrackLyrics& verse)
 {
-    size_t starts = 0, syllables = 0, together = 0;
+    const int firstLine = IsEmpty() ? 0 : verseCount;
+    events.insert(verse.events.begin(), verse.events.end());
+    for (const auto& [bar, more] : verse.bars) {
+        std::vector<MidiLyricSyllable>& syllables = bars[bar];
+        for (MidiLyricSyllable syllable : more) {
+            syllable.line += firstLine;
+            syllables.push_back(syllable);
+        }
+        std::stable_sort(syllables.begin(), syllables.end(),
+                         [](const auto& a, const auto& b) { return a.offset < b.offset; });
+    }
+    verseCount = firstLine + verse.verseCount;
+}
+
+TrackLyrics::Meeting TrackLyrics::FindMeeting(const CMidiTrack& track) const
+{
+    Meeting meeting;
     for (const auto& measure : track.GetMeasures()) {
         std::set<int32_t> notes;
         for (const CMidiNote* note : measure->CollectNotes()) {
             if (note->GetPrevTiedNote() == nullptr)
                 notes.insert(note->GetTimeOffset());
         }
-        starts += notes.size();
+        meeting.notes += notes.size();
         for (const MidiLyricSyllable& syllable : GetSyllables(measure->GetSystem().GetIndex())) {
-            ++syllables;
-            together += notes.count(syllable.offset);
+            ++meeting.syllables;
+            meeting.together += notes.count(syllable.offset);
         }
     }
-    return 2 * together <= syllables ? 0 : 2.0 * double(together) / double(starts + syllables);
+    return meeting;
+}
+
+bool TrackLyrics::MeetNotesOf(const CMidiTrack& track) const
+{
+    const Meeting meeting = FindMeeting(track);
+    return meeting.syllables > 0 && meeting.together == meeting.syllables;
+}
+
+double TrackLyrics::GetFitTo(const CMidiTrack& track) const
+{
+    const Meeting meeting = FindMeeting(track);
+    return 2 * meeting.together <= meeting.syllables
+               ? 0
+               : 2.0 * double(meeting.together) / double(meeting.notes + meeting.syllables);
 }
 
 } // namespace vx

@@ -21,11 +21,26 @@ public:
 
     const std::set<const CMidiTrackEvent*>& GetEvents() const { return events; }
 
+    /// These are sung to the same notes, as the next verse.
+    void AddVerse(const TrackLyrics& verse);
+
+    /// Returns whether each syllable begins with a note of a track.
+    bool MeetNotesOf(const CMidiTrack& track) const;
+
     /// Returns how well the words fit the notes of a track: 1 when each note has its syllable, and 0 when half of the
     /// syllables or more meet no note.
     double GetFitTo(const CMidiTrack& track) const;
 
 private:
+    struct Meeting
+    {
+        size_t notes = 0; ///< that begin at one time count as one
+        size_t syllables = 0;
+        size_t together = 0;
+    };
+    Meeting FindMeeting(const CMidiTrack& track) const;
+
+    int verseCount = 1;
     std::set<const CMidiTrackEvent*> events;
     std::map<int, std::vector<MidiLyricSyllable>> bars;
 };

@@ -267,20 +267,33 @@ bool CanSing(const CMidiTrack& track)
 }
 
 /// Words may stand on a track without notes, as karaoke files have them, and those of a track that has been split are
-/// on the first of its pieces. They go where the notes begin with the syllables.
+/// on the first of its pieces. They go where the notes begin with the syllables. Files of scores have each verse on a
+/// track of its own, behind that of the notes.
 std::map<const CMidiTrack*, TrackLyrics> GiveWordsToSingers(const CMidiPart& part, bool wasSplit)
 {
     std::map<const CMidiTrack*, TrackLyrics> sung;
-    std::vector<std::pair<const CMidiTrack*, TrackLyrics>> adrift;
+    struct Words
+    {
+        const CMidiTrack* home;
+        const CMidiTrack* before; ///< the nearest track with notes
+        TrackLyrics lyrics;
+    };
+    std::vector<Words> adrift;
+    const CMidiTrack* before = nullptr;
     for (const auto& track : part.GetTracks()) {
         TrackLyrics lyrics(*track);
         const bool hasNotes = !track->IsSpecial() && track->FindNextEvent(nullptr, status::NoteOn) != nullptr;
         if (hasNotes && !(wasSplit && track->GetIndex() == 1))
             sung.emplace(track.get(), std::move(lyrics));
         else if (!lyrics.IsEmpty())
-            adrift.emplace_back(hasNotes ? track.get() : nullptr, std::move(lyrics));
+            adrift.push_back({hasNotes ? track.get() : nullptr, before, std::move(lyrics)});
+        before = hasNotes && CanSing(*track) ? track.get() : before;
     }
-    for (auto& [home, lyrics] : adrift) {
+    for (auto& [home, trackBefore, lyrics] : adrift) {
+        if (adrift.size() > 1 && home == nullptr && trackBefore != nullptr && lyrics.MeetNotesOf(*trackBefore)) {
+            sung[trackBefore].AddVerse(lyrics);
+            continue;
+        }
         const CMidiTrack* singer = home;
         double best = 0;
         for (const auto& track : part.GetTracks()) {

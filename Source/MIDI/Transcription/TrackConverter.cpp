@@ -280,8 +280,8 @@ private:
 
         for (const MidiLyricSyllable& syllable : syllables) {
             CVerticalEventChunk* event = notator.FindNearestEvent(notator.TimeOfTicks(syllable.offset));
-            if (event != nullptr && event->GetLyrics().empty())
-                event->SetLyric(0, syllable);
+            if (event != nullptr && event->GetLyric(syllable.line).IsEmpty())
+                event->SetLyric(syllable.line, syllable);
         }
         // The times hang on the voices, so no later edit of the measure may sort them anew.
         for (CDurationChunk* chunk = nullptr; voices.size() > 1 && (chunk = measure.GetNextReadingChunk(chunk));)
@@ -298,7 +298,8 @@ private:
         std::vector<double> cuts;
         for (const MidiLyricSyllable& syllable : syllables) {
             const CMidiTrackEvent* note = source.FindEventOfKindFrom(syllable.offset, status::NoteOn);
-            if (note == nullptr || note->GetTimeOffset() != syllable.offset)
+            const bool isCut = !cuts.empty() && cuts.back() == notator.TimeOfTicks(syllable.offset); // by another verse
+            if (!isCut && (note == nullptr || note->GetTimeOffset() != syllable.offset))
                 cuts.push_back(notator.TimeOfTicks(syllable.offset));
         }
         return cuts;
