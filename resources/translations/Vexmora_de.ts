@@ -13575,8 +13575,8 @@ Vielleicht wurde die Datei nicht ganz kopiert.</translation>
         <translation>Vexmora-Dateien (*.enf)</translation>
     </message>
     <message>
-        <source>MIDI Files (*.rmi *.mid *.kar)</source>
-        <translation>MIDI-Dateien (*.rmi *.mid *.kar)</translation>
+        <source>MIDI Files (*.rmi *.mid *.midi *.kar)</source>
+        <translation>MIDI-Dateien (*.rmi *.mid *.midi *.kar)</translation>
     </message>
     <message>
         <source>Image Files (*.tif *.tiff *.pdf *.bmp)</source>

@@ -33,7 +33,7 @@ struct FileTypeFilter
 /// In the order in which dialogs offer them.
 constexpr FileTypeFilter FileTypeFilters[] = {
     {file_type::Score, QT_TRANSLATE_NOOP("VXQtFileDialog", "Vexmora Files (*.enf)")},
-    {file_type::Midi, QT_TRANSLATE_NOOP("VXQtFileDialog", "MIDI Files (*.rmi *.mid *.kar)")},
+    {file_type::Midi, QT_TRANSLATE_NOOP("VXQtFileDialog", "MIDI Files (*.rmi *.mid *.midi *.kar)")},
     {file_type::Image, QT_TRANSLATE_NOOP("VXQtFileDialog", "Image Files (*.tif *.tiff *.pdf *.bmp)")},
     {file_type::MusicXml, QT_TRANSLATE_NOOP("VXQtFileDialog", "Music XML (*.xml *.musicxml)")},
     {file_type::GuitarChords, QT_TRANSLATE_NOOP("VXQtFileDialog", "Guitar Chord Library (*.gcl *.GCL)")},
