@@ -1237,6 +1237,24 @@ TEST_F(MusicXml, TitlesThatWereReadFromAPageAreTitlesElsewhere)
     EXPECT_LT(scanned.find("<page-width>"), scanned.find("<credit ")) << "which has its place by that width";
 }
 
+TEST_F(MusicXml, TitlesGoWithTheFontThatTheUserHasChosen)
+{
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 4, "whole")}})));
+    CScore& score = document->GetScore();
+    score.GetParts().front()->showTitle = true;
+    score.title = "Kyrie";
+    EXPECT_THAT(Export(), testing::Not(testing::HasSubstr("<credit ")));
+    score.textStyles.styles[CETextStyleMgr::TitleStyle].font.SetFaceName("Liberation Sans");
+    EXPECT_THAT(Export(), testing::ContainsRegex("<credit-words[^>]*font-family=\"Liberation Sans\"[^>]*>Kyrie<"));
+}
+
+TEST_F(MusicXml, ATabWithinASyllableIsABlank)
+{
+    const Text lyric = Tag("lyric", Tag("text", "O\tsacra"));
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 4, "whole", lyric)}})));
+    EXPECT_EQ(Manager().GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().front()->GetLyric(0).text, "O sacra");
+}
+
 /// Words above the music, in tenths from their note and from the top line.
 static Text PlacedWords(const char* text, int points, int x, int y)
 {

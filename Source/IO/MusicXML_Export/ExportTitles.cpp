@@ -18,6 +18,7 @@
 #include <cstdlib>
 #include <initializer_list>
 #include <map>
+#include <string_view>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -69,6 +70,19 @@ std::vector<PlacedText> FindTextsBesideHeadings(const ScorePage& page)
     };
     texts.erase(std::remove_if(texts.begin(), texts.end(), isOther), texts.end());
     return texts;
+}
+
+/// Whether others would print the title or the composer in another font or colour than the user has chosen.
+bool HaveOwnLooks(const CETextStyleMgr& styles)
+{
+    const CETextStyleMgr usual;
+    const auto looks = [](const tagETextStyle& style) {
+        return std::make_tuple(std::string_view(style.font.faceName), style.font.height, style.font.weight,
+                               style.font.italic != 0, style.colour);
+    };
+    return looks(styles.GetStyle(CETextStyleMgr::TitleStyle)) != looks(usual.GetStyle(CETextStyleMgr::TitleStyle)) ||
+           looks(styles.GetStyle(CETextStyleMgr::ComposerStyle)) !=
+               looks(usual.GetStyle(CETextStyleMgr::ComposerStyle));
 }
 
 } // namespace
@@ -218,7 +232,7 @@ void MusicXMLExporter::WriteCredits(const CPart& part)
     std::map<std::tuple<int, bool, int>, std::vector<Line>> credits;
     const auto isTitle = [](const Line& line) { return line.text.styleIndex == CETextStyleMgr::TitleStyle; };
     const ScorePage& first = *part.FirstPage();
-    const bool isNeeded = !pageTexts.empty() || !sourceHeadings.empty();
+    const bool isNeeded = !pageTexts.empty() || !sourceHeadings.empty() || HaveOwnLooks(score.textStyles);
     if (isNeeded && part.showTitle && !score.title.IsEmpty())
         credits[{0, false, 1}].push_back(
             {{0, first.GetFormat().topMargin, first.GetSize().cx, 0}, {score.title, CETextStyleMgr::TitleStyle}});

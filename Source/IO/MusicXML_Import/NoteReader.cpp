@@ -279,7 +279,9 @@ void AddSyllable(CString& text, std::string_view more)
     const std::string before(text);
     const bool isJoined =
         isArc || before.empty() || (before.size() >= arc.size() && before.rfind(arc) == before.size() - arc.size());
-    text += CString((isJoined ? "" : " ") + (isArc ? arc : std::string(Limit(more))));
+    std::string added = isArc ? arc : std::string(Limit(more));
+    std::replace(added.begin(), added.end(), '\t', ' '); // It would take the next word to the next stop for tabs.
+    text += CString((isJoined ? "" : " ") + added);
 }
 
 /// A syllable that is held over the following notes gets the separator Extender.
