@@ -665,13 +665,18 @@ void FindClefs(CLocMgrSet& set, const BarlineTable& barlines)
     ShareWork(int(found.size()),
               [&](int index) { found[index] = ReadClefs(set, index, starts[index], barlines[index]); });
     SpreadOctaveClefs(set, barlines, found);
+    // An arpeggio and its chord look like a clef, but the next one after a clef may touch its end.
+    const auto isArpeggio = [&](CRect clef) {
+        clef.right = clef.Center().x;
+        return set.arpeggios.StandAt(clef);
+    };
     for (int index = 0; index < int(found.size()); ++index) {
         const FoundClef& start = found[index].front();
         if (start.kind != ClefCode::None)
             set.clefs.Add(index, start.box, start.kind);
         for (size_t i = 1; i < found[index].size(); ++i)
             if (const FoundClef& change = found[index][i];
-                !set.clefs.Overlaps(RectToXYWH(change.box)) && !set.arpeggios.StandAt(change.box)) {
+                !set.clefs.Overlaps(RectToXYWH(change.box)) && !isArpeggio(change.box)) {
                 set.clefs.Add(index, change.box, change.kind | ClefCode::Change);
                 if (ClefCode::IsCClef(change.kind))
                     set.barlines.RemoveBarlinesIn(index, change.box);

@@ -342,6 +342,9 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "4:64 4:57 4:55 4:52 | 4:48 4:47 4:50 4:53 | 1:43"},
         {"But it holds for that note when it opens its bar", "clef-over-first-note",
          "8:48 8:55 8:52 8:55 8:60 8:55 | 8:64 8:67 8:65 8:69 8:67 8:71 | 8:43 8:50 8:47 8:50 8:53 8:50"},
+        {"The arpeggio that touches the next clef takes nothing from it", "clef-before-arpeggio",
+         "8:53+57+60 8:53+57+60 8:53+57+60 4:41+57 8:55 | 8:50+57+62 8:65+69 8:65+69 8:46+53+58+62 8:74+77 8:74+77 | "
+         "8:46+53+58+62 8:74+77 8:74+77 8:48+55+64 8:67+70 8:67+70"},
         {"A flat before the heads of two voices belongs to the one on its row", "flat-between-voices",
          "8.:75 16:75 4:79 & 8:66+73 8:70 4:75 | 4:77 4:75 & 4:68+76 4:66+73 | 4:74 4:78 & 4:71 4:77 | "
          "4:72 4:77 & 4:66+71 4:68+76"},
