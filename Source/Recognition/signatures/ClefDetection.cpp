@@ -390,8 +390,10 @@ public:
             return HasStroke(beforeClef, box.right, UsualStem);
         // A C clef begins with a thick and a thin one, like the sign that opens a repeat. Neither kind ends with one.
         const bool isTreble = ClefCode::IsGClef(kind);
-        return HasStroke(box.right - quarter, box.right + (isTreble ? space / 3 : 0), UsualStem) ||
+        const int behindClef = box.right + (isTreble ? space / 3 : 0);
+        return HasStroke(box.right - quarter, behindClef, UsualStem) ||
                (isTreble && (HasStroke(beforeClef, box.left + quarter, ShortStem) ||
+                             HasStroke(box.right - quarter, behindClef, ShortStem, box.top + box.Height() / 4) ||
                              HasStroke(box.left, box.right, StemOfWideChord)));
     }
 
@@ -402,12 +404,16 @@ private:
     /// In half spaces. The stroke of a treble clef slants, and so is never as long in one column as the last of these.
     static constexpr int ShortStem = 6, UsualStem = 7, LongStem = 8, StemOfWideChord = 11;
 
-    /// In the middle row of the clef.
+    /// In the middle row of the clef. The stem of an upper voice may end above it.
     bool HasStroke(int first, int end, int halfSpaces) const
     {
+        return HasStroke(first, end, halfSpaces, box.Center().y);
+    }
+
+    bool HasStroke(int first, int end, int halfSpaces, int row) const
+    {
         for (int x = first; x < std::min(end, clearOfBarline); ++x)
-            if (const Run run = image.ColumnRunAt(x, box.Center().y);
-                run.black && 2 * run.Length() > halfSpaces * space)
+            if (const Run run = image.ColumnRunAt(x, row); run.black && 2 * run.Length() > halfSpaces * space)
                 return true;
         return false;
     }

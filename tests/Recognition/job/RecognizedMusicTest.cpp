@@ -345,6 +345,9 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"The arpeggio that touches the next clef takes nothing from it", "clef-before-arpeggio",
          "8:53+57+60 8:53+57+60 8:53+57+60 4:41+57 8:55 | 8:50+57+62 8:65+69 8:65+69 8:46+53+58+62 8:74+77 8:74+77 | "
          "8:46+53+58+62 8:74+77 8:74+77 8:48+55+64 8:67+70 8:67+70"},
+        {"A second of one voice and the chord of the other one make no treble clef", "chord-like-clef",
+         "2:52+55 2:52+55 & 4:48 4:49 8:50+52 4:49 8:47 | 2:53+57 2:52+57 & 4:50 4:47 8:50+52 4:49 8:47 | "
+         "2:52+55 2:53+57 & 8:50+52 4:49 8:47 4:50 4:48"},
         {"A flat before the heads of two voices belongs to the one on its row", "flat-between-voices",
          "8.:75 16:75 4:79 & 8:66+73 8:70 4:75 | 4:77 4:75 & 4:68+76 4:66+73 | 4:74 4:78 & 4:71 4:77 | "
          "4:72 4:77 & 4:66+71 4:68+76"},
