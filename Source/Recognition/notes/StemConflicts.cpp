@@ -284,6 +284,16 @@ private:
     bool HaveSharedHeads() const { return sharedPositions.first <= sharedPositions.last; }
     const CLocStem* StemWithoutHeads() const { return a.notes.IsEmpty() ? &a : b.notes.IsEmpty() ? &b : nullptr; }
 
+    /// The chord that holds both heads of a second knows whose accidental it is. From a stem that has only one of them,
+    /// it looks like that one's.
+    static bool IsAccidentalOfNeighbour(const CLocNote& head, const CLocStem& chord)
+    {
+        return head.HasAccidental() && std::any_of(chord.notes.begin(), chord.notes.end(), [&](const CLocNote& other) {
+                   return std::abs(other.position - head.position) == 1 && other.accidental == head.accidental &&
+                          MostlyOverlaps(other.accRect, head.accRect);
+               });
+    }
+
     /// Finds the heads that meet one of the other stem. Those that are the same share their accidental and dot.
     bool SharedHeads()
     {
@@ -302,6 +312,10 @@ private:
                                    std::max(sharedPositions.last, own.position)};
                 if (own.filled == other.filled && own.dots + other.dots == 1)
                     own.dotsRect.UnionWith(other.dotsRect), other.dotsRect = own.dotsRect, own.dots = other.dots = 1;
+                if (IsAccidentalOfNeighbour(own, b))
+                    own.ClearAccidental();
+                if (IsAccidentalOfNeighbour(other, a))
+                    other.ClearAccidental();
                 const CLocNote marked = own.HasAccidental() ? own : other;
                 for (CLocNote* note : {&own, &other})
                     if (!note->HasAccidental())

@@ -359,6 +359,18 @@ TEST_F(DrawnStems, ShareTheHeadThatHasPushedItsNeighbourAside)
     EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 132 131, down 131");
 }
 
+TEST_F(DrawnStems, ShareAHeadWithoutTheAccidentalOfItsNeighbour)
+{
+    CLocStem up = Stem(324, 130, 250, "L134 R132 L131"), down = Stem(300, 250, 340, "R131 R129");
+    for (CLocNote* note : {&up.notes[1], &down.notes[0]})
+        note->accidental = AccidentalCode::Sharp, note->accRect = {260, 210, 280, 270};
+    EXPECT_EQ(ResolveStemPair(down, up, Staff().context), nullptr);
+    EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 134 132 131, down 131 129");
+    EXPECT_EQ(up.notes[1].accidental, AccidentalCode::Sharp);
+    EXPECT_FALSE(up.notes[2].HasAccidental());
+    EXPECT_FALSE(down.notes[0].HasAccidental());
+}
+
 TEST_F(DrawnStems, KeepAllHeadsOfAChordWhoseOtherSideIsAStroke)
 {
     CLocStem stem = Stem(300, 205, 330, "R135 R133 R131"), side = Stem(324, 201, 259, "L135 L133 L131");
