@@ -385,7 +385,8 @@ private:
         for (int i = 0; i < keeper.notes.Count(); ++i)
             lost[i] = lost[i] && keeper.notes[i].position != position;
         RemoveHeads(keeper, lost);
-        if (other.notes.Count() > 1 && !GoesOnTo(position, other) && !HasSecondBeside(position, other))
+        if (other.notes.Count() > 1 && !GoesOnTo(position, other) && !HasSecondBeside(position, other) &&
+            !LeadsTo(position, other))
             RemoveHeadsIf(other, [&](const CLocNote& note) { return note.position == position; });
     }
 
@@ -423,6 +424,29 @@ private:
                std::all_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
                    return note.position == position || std::abs(note.position - position) >= least;
                });
+    }
+
+    /// It is also sure where the stem can be seen alone between its last two heads: the outlines of two that stand a
+    /// third apart draw back from it. Where worn print has joined them, they are wider.
+    bool LeadsTo(int position, const CLocStem& stem) const
+    {
+        const CLocNote *last = nullptr, *next = nullptr;
+        for (const CLocNote& note : stem.notes)
+            if (note.position == position)
+                last = &note;
+            else if (!next || std::abs(note.position - position) < std::abs(next->position - position))
+                next = &note;
+        const bool hasFoundOtherVoice = sharedPositions.first < sharedPositions.last;
+        if (hasFoundOtherVoice || !last || !next || next->leftOfStem != last->leftOfStem ||
+            (next->position < position) != stem.pointsDown ||
+            std::abs(next->headRect.left - last->headRect.left) > OneSpace(staff) / 6)
+            return false;
+        const auto [upper, lower] = std::minmax({last->headRect.Center().y, next->headRect.Center().y});
+        int bareRows = 0;
+        for (int y = std::max(upper, stem.stemRect.top); y < std::min(lower, stem.stemRect.bottom); ++y)
+            if (const Run run = staff.image->RowRunAt(stem.stemRect.Center().x, y); run.black)
+                bareRows += run.Length() <= stem.stemRect.Width() + 2;
+        return 6 * bareRows >= OneSpace(staff);
     }
 
     /// A head stands on the wrong side of its stem only because its neighbour has the right one. So where the other

@@ -359,6 +359,23 @@ TEST_F(DrawnStems, ShareTheHeadThatHasPushedItsNeighbourAside)
     EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 132 131, down 131");
 }
 
+TEST_F(DrawnStems, ShareTheLastHeadToWhichTheStemOfAChordCanBeSeenToLead)
+{
+    const std::tuple<int, bool, const char*> cases[] = {
+        {239, false, "up 135 133, down 133 129"},
+        {239, true, "up 135, down 133 129"},  // worn print has joined the heads
+        {212, false, "up 135, down 133 129"}, // it ends before
+    };
+    for (const auto& [bottom, isWorn, heads] : cases) {
+        page.Erase({290, 100, 340, 350});
+        if (isWorn)
+            page.Fill({310, 205, 330, 235});
+        CLocStem up = Stem(324, 130, bottom, "L135 L133"), down = Stem(300, 230, 340, "R133 R129");
+        EXPECT_EQ(ResolveStemPair(down, up, Staff().context), nullptr);
+        EXPECT_EQ(Heads(up) + ", " + Heads(down), heads) << bottom << isWorn;
+    }
+}
+
 TEST_F(DrawnStems, ShareAHeadWithoutTheAccidentalOfItsNeighbour)
 {
     CLocStem up = Stem(324, 130, 250, "L134 R132 L131"), down = Stem(300, 250, 340, "R131 R129");
