@@ -1106,6 +1106,20 @@ TEST_F(ScoreStructure, ASingerWhoIsTiedOverHasTheSyllableOnceBehindTheTie)
     EXPECT_EQ(ListWords(Build(), 0), "Freu dich _ sehr _ | ");
 }
 
+TEST_F(ScoreStructure, ASecondVerseMayDivideATieForAllSingers)
+{
+    using bracketing::Bracket;
+    CSystemManager& source = AddSource("Hymn", 1, {{"Soprano", "4:72~ 4:72 2:74"}, {"Alto", "4:67~ 4:67 2:65"}});
+    source.GetStaff(0)->SetBracketing(Bracket.member | Bracket.starts);
+    source.GetStaff(1)->SetBracketing(Bracket.member | Bracket.ends);
+    Sing(0, 0, {"Praise", "", "him"});
+    Sing(0, 0, {"Glo", "ry", "be"}, 1);
+    Read();
+    Remove(Layout::Parts, {0});
+    EXPECT_EQ(ListWords(Build(), 0), "Praise _ him | ");
+    EXPECT_EQ(ListWords(Build(), 0, 1), "Glo ry be | ");
+}
+
 /// The staff has its own words, though not for this voice.
 TEST_F(ScoreStructure, ACueInTheStaffOfASingerTakesNoWordsOfTheNextOne)
 {

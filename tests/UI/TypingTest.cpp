@@ -309,6 +309,20 @@ TEST_F(TypingTest, InALineWithoutWordsAClickGoesOnWithTheVerseThatBrokeOff)
     }
 }
 
+TEST_F(TypingTest, InALineWithoutWordsAClickBeginsWithTheFirstVerseThoughItWasOnlyHeldLast)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:48 | 1:48~ | 1:48 | 1:48 | 1:48");
+    Event(1, 1, 0).SetLyricTextWithUndo(Edit(), 0, "world", LyricSyllable::EndOfWord);
+    Event(1, 2, 0).SetLyricTextWithUndo(Edit(), 1, "schei", LyricSyllable::Hyphen);
+    ShowScore();
+    ASSERT_NE(&LineOf(1, 2), &LineOf(1, 3));
+    Choose({PaletteLyric});
+    ClickAt(PointOf(*Event(1, 3, 0).CollectNotes().front()));
+    Type("with");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Event(1, 3, 0).GetLyric(0).text.ToStdString(), "with");
+}
+
 TEST_F(TypingTest, BehindTheLastNoteTheKeysStillKnowTheVerse)
 {
     const CVerticalEventChunk& last = Event(0, 2, 1);
@@ -364,6 +378,22 @@ TEST_F(TypingTest, SlurredNotesShareASyllableUnlessAVerseDividesThem)
         PressKey(Qt::Key_Down);
     Type("one day soon now ");
     EXPECT_EQ(Verse(3), "one day soon now ") << "the first verse has a word there now";
+}
+
+TEST_F(TypingTest, TiedNotesAreSungAnewWhereAnotherVerseDividesThem)
+{
+    Note(1).TieToNextWithUndo(Edit(), false);
+    ShowScore();
+    BeginLyrics();
+    Type("all the day ");
+    ClickAt(PointOf(Note(2)));
+    PressKey(Qt::Key_Down);
+    Type("long night ");
+    BeginLyrics();
+    PressKey(Qt::Key_Down);
+    PressKey(Qt::Key_Down);
+    Type("one day soon now ");
+    EXPECT_EQ(Verse(0) + "|" + Verse(1) + "|" + Verse(2), "all the .day |..long night |one day soon now ");
 }
 
 TEST_F(TypingTest, WhoeverWritesASecondWordUnderASlurGoesOnFromNoteToNote)

@@ -127,6 +127,15 @@ CMeasure* InSameBar(const CMeasure& measure, const CStaff& staff)
     return measure.GetSystem().GetMeasure(staff.GetIndex());
 }
 
+bool IsSungByAnyone(const Event& event)
+{
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+        if (HasNote(event, voice) && IsSungBy(event, voice))
+            return true;
+    }
+    return false;
+}
+
 /// What bars have in common with those above them, whose words are sung.
 struct SharedWords
 {
@@ -146,7 +155,8 @@ SharedWords FindSharedWords(const CStaff& from, const CMeasure& lower, const std
             for (const int voice : voices) {
                 if (!HasNote(*event, voice))
                     continue;
-                if (word->GetTime() == event->GetTime() && IsSungBy(*event, voice))
+                // A further verse may have a syllable where all are tied over in the first one.
+                if (word->GetTime() == event->GetTime() && (IsSungBy(*event, voice) || !IsSungByAnyone(*word)))
                     sung = event;
                 isHeld |= IsHeldWhen(*event, voice, *word);
             }

@@ -254,8 +254,7 @@ bool BeginsSyllable(const CVerticalEventChunk& event, int voice, int verse)
     };
     const std::vector<const CNoteBaseChunk*> notes = CollectSungNotes(event, voice);
     const auto isHeldOn = [&](const CNoteBaseChunk* note) { return IsHeldOn(*note, isOneSyllable); };
-    return IsSungBy(event, voice) &&
-           (!std::all_of(notes.begin(), notes.end(), isHeldOn) || HasOtherVerse(event, voice, verse));
+    return !std::all_of(notes.begin(), notes.end(), isHeldOn) || (!notes.empty() && HasOtherVerse(event, voice, verse));
 }
 
 CVerticalEventChunk* FindSungNeighbour(const CVerticalEventChunk& event, bool next, int voice, int verse)
@@ -317,8 +316,11 @@ int FindUnfinishedVerse(const CVerticalEventChunk& event)
         const auto word = std::find_if(lyrics.begin(), lyrics.end(), [](const LyricSyllable& syllable) {
             return !syllable.IsEmpty() && !syllable.IsHeldOn();
         });
-        if (word != lyrics.end())
-            return word->separator == LyricSyllable::Hyphen ? int(word - lyrics.begin()) : 0;
+        if (word == lyrics.end())
+            continue;
+        const int verse = int(word - lyrics.begin());
+        const bool isAlone = !lyrics.front().IsHeldOn() && MayHaveWord(*last, FindVoiceOfWords(*last, verse));
+        return isAlone && word->separator == LyricSyllable::Hyphen ? verse : 0;
     }
     return 0;
 }
