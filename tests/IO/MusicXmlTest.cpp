@@ -1364,6 +1364,25 @@ TEST_F(MusicXml, AHairpinOverNotesOfTheOtherHandNeedsNoOffsetWhichOthersPassOver
     EXPECT_EQ(Export().find("<offset"), Text::npos);
 }
 
+/// Others lose its start where its staff has nothing that begins with it.
+TEST_F(MusicXml, AHiddenRestIsDividedWhereAHairpinBegins)
+{
+    const auto wedge = [](const char* type) {
+        return Tag("direction placement='below'", Tag("direction-type", Tag(type)) + Tag("staff", 1));
+    };
+    Text lower;
+    for (const char* pitch : {"C3", "D3", "E3", "F3"})
+        lower +=
+            (*pitch == 'D' ? wedge("wedge type='crescendo'") : Text()) + Note(pitch, 1, "quarter", Tag("staff", 2), 5);
+    const Text start = Start(1, Time("4", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2));
+    const Text upper = Tag("forward", Tag("duration", 2)) + Note("C5", 2, "half", Tag("staff", 1));
+    ASSERT_TRUE(Import(Score({{start + upper + Backup(4) + lower + wedge("wedge type='stop'")}})));
+    const Text written = Export();
+    const size_t rest = written.find("<rest/>");
+    EXPECT_EQ(written.substr(rest, written.find("</note>", rest) - rest).find("half"), Text::npos);
+    EXPECT_NE(written.find("<rest/>", rest + 1), Text::npos);
+}
+
 TEST_F(MusicXml, ADedicationStaysAboveTheTitle)
 {
     Text file = Score({{Start(1) + Note("C4", 4, "whole")}});

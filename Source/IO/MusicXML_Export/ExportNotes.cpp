@@ -142,16 +142,21 @@ bool MusicXMLExporter::IsWrittenBefore(const CDurationChunk& chunk, const CDurat
     return chunk.GetMeasure() == other.GetMeasure() && placeOf(chunk) < placeOf(other);
 }
 
+bool MusicXMLExporter::IsMereGap(const VoiceEntry& entry) const
+{
+    const CDurationChunk& rest = *entry.chunk;
+    const std::vector<LyricSyllable>& lyrics = rest.GetVerticalEvent()->GetLyrics();
+    return rest.tag == tags::Rest && rest.IsHidden() && rest.GetFermata() == 0 && rest.GetTuplet(0) == nullptr &&
+           (!entry.isFirst || std::all_of(lyrics.begin(), lyrics.end(), std::mem_fn(&LyricSyllable::IsEmpty)));
+}
+
 /// Whether it is nothing but the silence around notes that are shown on another staff. As a rest, it would make their
 /// voice one of this staff: some programs then count more voices than a staff can have there, and leave notes out.
 bool MusicXMLExporter::IsGapOfVisitors(const VoiceEntry& entry) const
 {
-    const CDurationChunk& rest = *entry.chunk;
-    const std::vector<LyricSyllable>& lyrics = rest.GetVerticalEvent()->GetLyrics();
-    if (rest.tag != tags::Rest || !rest.IsHidden() || rest.GetFermata() != 0 || rest.GetTuplet(0) != nullptr ||
-        (entry.isFirst && !std::all_of(lyrics.begin(), lyrics.end(), std::mem_fn(&LyricSyllable::IsEmpty))))
+    if (!IsMereGap(entry))
         return false;
-    const std::vector<VoiceEntry>& voice = voiceEntries[rest.GetVoice()];
+    const std::vector<VoiceEntry>& voice = voiceEntries[entry.chunk->GetVoice()];
     return std::any_of(voice.begin(), voice.end(), [](const VoiceEntry& other) {
         return other.chunk->HoldsNotes() && !other.chunk->IsAllOnOwnStaff();
     });
@@ -180,6 +185,35 @@ void MusicXMLExporter::WriteRest(const CDurationChunk& rest, int64_t length, boo
     if (withLyrics)
         WriteLyrics(rest);
     xml.EndElement();
+}
+
+/// Other programs draw a line from a wrong place where its staff has nothing that begins with it.
+void MusicXMLExporter::WriteGap(const CDurationChunk& rest, int64_t length, int32_t durationCode,
+                                const std::vector<int64_t>& lines)
+{
+    const bool isDivided =
+        std::any_of(lines.begin(), lines.end(), [&](int64_t line) { return line > now && line < now + length; });
+    const bool isPlain = rest.GetDots() == 0 && length % 2 == 0 && durationCode < duration::HundredTwentyEighth &&
+                         length * QuarterNote == int64_t{DurationLength(durationCode, 0)} * divisions;
+    if (isDivided && isPlain) {
+        WriteGap(rest, length / 2, durationCode + 1, lines);
+        WriteGap(rest, length / 2, durationCode + 1, lines);
+        return;
+    }
+    if (durationCode == rest.GetDurationCode()) {
+        WriteRest(rest, length, true);
+    }
+    else {
+        xml.Open("note", {{"print-object", "no"}});
+        xml.WriteEmptyElement("rest");
+        xml.WriteIntElement("duration", length);
+        xml.WriteIntElement("voice", GetVoiceNumber(rest.GetVoice()));
+        WriteNoteType("type", durationCode);
+        if (const auto staff = GetStaffNumber(staffIndex))
+            xml.WriteIntElement("staff", *staff);
+        xml.EndElement();
+    }
+    now += length;
 }
 
 /// It serves the stems of a tablature too.
@@ -263,7 +297,7 @@ void MusicXMLExporter::WriteNoteBody(const CDurationChunk& chunk, const CNoteBas
     }
 
     // A note that is shown on another staff stays in its voice: there the same number may be taken.
-    xml.WriteIntElement("voice", staffIndex * VoiceCount + chunk.GetVoice() + 1);
+    xml.WriteIntElement("voice", GetVoiceNumber(chunk.GetVoice()));
     if (!FillsItsMeasure(chunk)) // Other programs would put it on the first beat.
         WriteNoteType("type", chunk.GetDurationCode());
     for (int dot = 0; dot < chunk.GetDots(); ++dot)

@@ -538,6 +538,13 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
         }
     };
 
+    std::vector<int64_t> lines; // the times within notes and rests at which they begin
+    for (const EventTime& each : eventTimes) {
+        for (auto [sign, end] = signs.equal_range(each.event); sign != end; ++sign) {
+            if (sign->second.second != 0 && BeginsLine(*sign->second.first))
+                lines.push_back(each.onset + sign->second.second);
+        }
+    }
     WriteForwardBackup(0);
     for (const int voice : voiceOrder) {
         for (const VoiceEntry& entry : voiceEntries[voice]) {
@@ -546,8 +553,11 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
             if (IsGapOfVisitors(entry))
                 continue;
             WriteForwardBackup(entry.start);
-            WriteVoice(*entry.chunk, entry.length, true);
-            now += entry.length;
+            if (IsMereGap(entry))
+                WriteGap(*entry.chunk, entry.length, entry.chunk->GetDurationCode(), lines);
+            else
+                WriteVoice(*entry.chunk, entry.length, true);
+            now = entry.start + entry.length;
         }
     }
     writeSigns(nullptr, eventTimes.empty() ? 0 : barLength);

@@ -173,7 +173,10 @@ private:
     void TimeVoices(const CVerticalEventChunk& event);
     void OrderVoices();
     bool IsWrittenBefore(const CDurationChunk& chunk, const CDurationChunk& other) const;
+    bool IsMereGap(const VoiceEntry& entry) const; ///< A hidden rest without anything that hangs on it.
     bool IsGapOfVisitors(const VoiceEntry& entry) const;
+    int GetVoiceNumber(int voice) const { return staffIndex * VoiceCount + voice + 1; }
+    void WriteGap(const CDurationChunk& rest, int64_t length, int32_t durationCode, const std::vector<int64_t>& lines);
     void WriteVoice(const CDurationChunk& chunk, int64_t length, bool withLyrics);
     void WriteRest(const CDurationChunk& rest, int64_t length, bool withLyrics);
     void WriteStemNotes(const CDurationChunk& stem, int64_t length, bool withLyrics);
