@@ -2411,6 +2411,26 @@ TEST_F(ImportedPages, WordsShrinkWhereTheStavesAreSmallerThanInTheFile)
     EXPECT_LT(importWords(24, "4"), AsWritten * 3 / 4) << "as high as a staff";
 }
 
+TEST_F(ImportedPages, HeadingsStayLargerThanOtherWordsWhereSmallPaperMakesAllOfThemSmall)
+{
+    Text file = Score({{Start(1) + Direction(Tag("words font-size='6'", "Solo")) +
+                        Direction(Tag("words font-size='5'", "dolce")) + Note("C5", 4, "whole")}});
+    file.insert(file.find("<part-list"),
+                Tag("defaults",
+                    Tag("scaling", Tag("millimeters", "3.5") + Tag("tenths", "40")) + Tag("word-font font-size='5'")));
+    CEditTransaction building(document, nullptr);
+    ASSERT_TRUE(MusicXMLImporter(document.GetScore(), progress).Import(building, MakeFile(file)));
+    std::set<int32_t> heights;
+    const CScore& score = document.GetScore();
+    for (const auto& chunk : score.GetParts().front()->GetSystemManager().GetStaff(0)->GetMeasure(0)->GetChunks()) {
+        if (chunk->tag == tags::Text) {
+            const TextData& text = static_cast<const CTextChunk&>(*chunk).GetTextData();
+            heights.insert(-score.textStyles.GetStyle(text.styleIndex).font.height);
+        }
+    }
+    EXPECT_EQ(heights, (std::set<int32_t>{11, 13}));
+}
+
 /// Many small staves are for reading along, and a page of them holds as much as in the file.
 TEST_F(ImportedPages, StavesAreNoLargerThanInTheFileUnlessAllMusicHasRoomOnOnePage)
 {

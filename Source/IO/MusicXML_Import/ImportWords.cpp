@@ -367,8 +367,14 @@ void MusicXMLImporter::ReadUsualFont(const CVXXmlElement& root)
 int32_t MusicXMLImporter::FindStyleOfWords(const CVXXmlElement& words)
 {
     constexpr int32_t Smallest = 11, Largest = 24; // pixels, of which an inch has 96
+    constexpr double PixelsOfPoint = 96 / 72.0;
+    // Beside the small staves of a small page, the usual words get large enough, and headings stay as much larger.
+    const double growth = pointsOfWords > 0 && sizeOfStaves < 1
+                              ? std::clamp(Smallest / (pointsOfWords * PixelsOfPoint), 1.0, 1 / sizeOfStaves)
+                              : 1;
     const std::string_view size = words.GetAttribute("font-size");
-    const auto pixels = static_cast<int32_t>(std::lround((size.empty() ? pointsOfWords : ReadDecimal(size)) * 96 / 72));
+    const auto pixels =
+        static_cast<int32_t>(std::lround((size.empty() ? pointsOfWords : ReadDecimal(size)) * PixelsOfPoint * growth));
     tagETextStyle style = score.textStyles.GetStyle(CETextStyleMgr::DefaultStyle);
     if (pixels > 0)
         style.font.height = -std::clamp(pixels, Smallest, Largest);
