@@ -220,9 +220,9 @@ protected:
         return "format " + std::to_string(choice);
     }
 
-    std::string EnlargeTexts()
+    std::string EnlargeTexts() { return EnlargeTexts(Below(static_cast<int>(Score().textStyles.styles.size()))); }
+    std::string EnlargeTexts(int style)
     {
-        const int style = Below(static_cast<int>(Score().textStyles.styles.size()));
         replies = {[style](QWidget& window) {
             auto& dialog = static_cast<CTextStylesDlg&>(*CWnd::FromWidget(&window));
             int32_t& height = dialog.styles.styles[static_cast<size_t>(style)].font.height;
@@ -339,6 +339,34 @@ TEST_F(LooksAfterCommandsTest, DiagramsStayClearOfTheLineAboveWhenItGetsOtherBar
     ScoreFormat format;
     format.barsPerLine = 3;
     ApplyFormat(Context(), format);
+    ShowScore();
+    EXPECT_THAT(FindCoveredWords(Score()), testing::IsEmpty());
+}
+
+/// The brackets stand over the diagrams.
+TEST_F(LooksAfterCommandsTest, EndingsOverDiagramsStayClearOfTheWordsAboveThem)
+{
+    QByteArray xml = "<score-partwise><part-list><score-part id='P'><part-name>Voice</part-name></score-part>"
+                     "</part-list><part id='P'>";
+    for (int bar = 0; bar < 32; ++bar) {
+        const bool isEnding = bar % 8 == 5;
+        xml += "<measure number='" + QByteArray::number(bar + 1) + "'>";
+        if (isEnding)
+            xml += "<barline location='left'><ending number='1' type='start'/></barline>";
+        if (bar == 0)
+            xml += "<attributes><divisions>1</divisions><time><beats>4</beats><beat-type>4</beat-type></time>"
+                   "</attributes>";
+        xml += "<harmony><root><root-step>C</root-step></root><kind>major</kind></harmony>";
+        for (int beat = 0; beat < 4; ++beat)
+            xml += "<note><pitch><step>A</step><octave>4</octave></pitch><duration>1</duration><type>quarter</type>"
+                   "<lyric><syllabic>single</syllabic><text>song</text></lyric></note>";
+        if (isEnding)
+            xml += "<barline location='right'><ending number='1' type='stop'/><repeat direction='backward'/></barline>";
+        xml += "</measure>";
+    }
+    Open(MakeFile("song.xml", xml + "</part></score-partwise>"));
+    EnlargeTexts(CETextStyleMgr::LyricStyle);
+    Run(commands::ChordNameAndFrets);
     ShowScore();
     EXPECT_THAT(FindCoveredWords(Score()), testing::IsEmpty());
 }

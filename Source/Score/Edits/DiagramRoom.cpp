@@ -12,6 +12,7 @@
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/WordsForAll.h"
+#include "Score/Layout/Endings.h"
 #include "Score/Layout/Fermatas.h"
 #include "Score/Layout/HeightOnPage.h"
 #include "Score/Layout/ScorePage.h"
@@ -130,6 +131,23 @@ public:
         return found;
     }
 
+    /// Returns the brackets of endings, bar by bar. They stand over all other signs, and only above the topmost staff.
+    std::vector<CRect> FindEndings() const
+    {
+        std::vector<CRect> brackets;
+        if (staffLine.GetSystemLine().FirstVisibleStaff() != &staffLine)
+            return brackets;
+        const int32_t foot = FindFinalFootOfEndings(staffLine);
+        int32_t left = x;
+        for (const CMeasure* measure : staffLine.GetMeasures()) {
+            const int32_t right = left + measure->GetSystemWidth();
+            if (measure->GetSystem().IsUnderEnding())
+                brackets.emplace_back(left, YOf(foot + HeightOfEnding), right, YOf(foot));
+            left = right;
+        }
+        return brackets;
+    }
+
     int32_t AsHeight(int32_t length) const { return length * Steps(2) / staffLine.GetStaffSpace(); }
 
 private:
@@ -240,6 +258,11 @@ public:
                 if (sign.lift > 0)
                     unprinted.push_back(sign.GetLiftedBox());
             }
+        }
+        if (!symbols.empty()) {
+            for (CRect& bracket : place.FindEndings())
+                unprinted.push_back({bracket.left, bracket.top - symbols.front().lift, bracket.right,
+                                     bracket.bottom - symbols.front().lift});
         }
         int32_t lacking = 0;
         const auto keepBelow = [&](const CRect& above, const std::vector<CRect>& boxes) {
@@ -562,6 +585,8 @@ void MakeRoomForDiagrams(CEditTransaction& transaction, const std::vector<System
         return;
     CPart& part = lines.front()->GetPart();
     const bool isOnPaper = part.GetScore()->GetViewMode() != CScore::LongView;
+    // The last line of a song may go to the page of the next one.
+    const VersesBelowSongs verses = isOnPaper ? VersesBelowSongs(transaction, part) : VersesBelowSongs();
     const PlacesOfAllTitles titles(*part.GetScore());
     const PlacesOfTitles ofPart = isOnPaper ? PlacesOfTitles(part) : PlacesOfTitles();
     for (const SystemLine* line : lines) {
@@ -573,6 +598,7 @@ void MakeRoomForDiagrams(CEditTransaction& transaction, const std::vector<System
     titles.PutBack(transaction);
     if (isOnPaper)
         KeepOffFeet(transaction, part, ofPart);
+    verses.PutBack(transaction);
 }
 
 void MakeRoomForUnprinted(CScoreDocument& document)
