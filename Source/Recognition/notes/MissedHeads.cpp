@@ -85,6 +85,29 @@ bool GoesOnBeyondHeads(const CLocStem& stem, const StaffLocData& staff)
     return true;
 }
 
+/// The corner of a beam that was not found, as another beam crosses it. That of another voice goes on to both sides.
+bool EndsInBeam(const CLocStem& stem, const StaffLocData& staff)
+{
+    constexpr double LeastThickness = 0.35, LeastLength = 1.5; // spaces
+    if (!stem.filledHeads || stem.HasBeams() || stem.flags > 0 || stem.tremoloStrokes > 0)
+        return false;
+    const CRunLengthImage& image = staff.owner.Image();
+    const int space = staff.context.Space(), inset = space / 4,
+              y = stem.pointsDown ? stem.stemRect.bottom - inset : stem.stemRect.top + inset;
+    const auto isThickAt = [&](int x) {
+        const Run run = image.ColumnRunAt(x, y);
+        return run.black && run.Length() >= LeastThickness * space;
+    };
+    const auto goesOn = [&](int edge, int direction) {
+        for (int i = 2; i <= LeastLength * space; ++i)
+            if (const int x = edge + direction * i; x < 0 || x >= image.Width() || !isThickAt(x))
+                return false;
+        return true;
+    };
+    return goesOn(stem.stemRect.left, -1) != goesOn(stem.stemRect.right - 1, 1) &&
+           !(isThickAt(stem.stemRect.left - space / 3) && isThickAt(stem.stemRect.right - 1 + space / 3));
+}
+
 /// To another stem, or to a metronome mark close above the staff.
 bool BelongsElsewhere(const CRect& head, const CLocStem& own, const CLocMgrSet& page)
 {
@@ -391,7 +414,7 @@ void CheckChords(CLocMgrSet& page)
     const std::vector<Verdict> verdicts = ShareResults(int(chords.size()), [&](int number) {
         page.StopIfCancelled();
         const auto& [staff, stem] = chords[number];
-        if (LacksFreeEnd(*stem, staff->context) || GoesOnBeyondHeads(*stem, *staff))
+        if (LacksFreeEnd(*stem, staff->context) || GoesOnBeyondHeads(*stem, *staff) || EndsInBeam(*stem, *staff))
             return Verdict{stem->notesRect, {}};
         const MissedHeadSearch search(*stem, *staff);
         Verdict verdict;

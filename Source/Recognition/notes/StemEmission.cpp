@@ -160,6 +160,21 @@ std::vector<CLocStem> DivideIntoVoices(const CLocStem& chord, const StaffLocData
     return voices;
 }
 
+/// Whether all its heads are those of half notes in the other voice, whose stems point the other way. Then they tell
+/// nothing of its own length.
+bool HasHeadsOfHalfNotes(const CLocStem& chord, const StaffLocData& staff)
+{
+    const auto hasThem = [&](const CLocStem& other) {
+        return !other.stemless && !other.filledHeads && !other.HasBeams() && other.pointsDown != chord.pointsDown &&
+               std::all_of(chord.notes.begin(), chord.notes.end(), [&](const CLocNote& head) {
+                   return std::any_of(other.notes.begin(), other.notes.end(), [&](const CLocNote& shared) {
+                       return shared.position == head.position && MostlyOverlaps(shared.headRect, head.headRect);
+                   });
+               });
+    };
+    return std::any_of(staff.stems.begin(), staff.stems.end(), hasThem);
+}
+
 } // namespace
 
 /// Half notes have no beams: the lines between two of them are those of a tremolo.
@@ -186,6 +201,9 @@ void CLocMgrBeam::EmitAll(CScoreBuilder& builder, int cursor)
             builder.AddTremolo(chunks[0], chunks[1], RecordOf(beam.stems[0]).ends[side].LineCount());
             continue;
         }
+        for (const CLocBeamPage::Stem& stem : beam.stems)
+            if (CLocStem& record = RecordOf(stem); !record.filledHeads && !record.notes.IsEmpty())
+                record.filledHeads = HasHeadsOfHalfNotes(record, set.StaffData(stem.staff));
         beam.stems.RemoveIf([&](const CLocBeamPage::Stem& stem) {
             return !RecordOf(stem).ends[stem.side].HasBeams() || !RecordOf(stem).filledHeads;
         });

@@ -1253,6 +1253,14 @@ TEST_F(RecognizedMusic, AHalfNoteAndAQuarterMayShareAStem)
     EXPECT_EQ(ListShortScore(result.Part(), 0), "2:70 2:72 & 4:63 4:62 4:65 4:67 | 4:72 4:70 4:69 4:67 & 2:65 2:62");
 }
 
+TEST_F(RecognizedMusic, AHalfNoteMayShareItsHeadWithTheFirstNoteOfABeam)
+{
+    const CRecogItem page{TEST_DATA "/recognition/half-notes-in-beams.tif"};
+    EXPECT_EQ(ListShortScore(RecognizedScore({{{"", {page}}}}).Part(), 0),
+              "2:74 & 16:74 16:65 16:69 16:65 16:69 16:65 16:69 16:65 | "
+              "2:69 & 16:69 16:62 16:65 16:62 16:65 16:62 16:65 16:62 | 2:72 & 8:72 8:64 8:67 8:64");
+}
+
 TEST_F(RecognizedMusic, ANaturalBeforeAWholeNoteIsNoMetreAndADupletCompletesItsBar)
 {
     const RecognizedScore result({{{"", {TestPageFile("naturals-whole")}}}});
