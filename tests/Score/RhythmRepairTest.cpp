@@ -678,6 +678,47 @@ TEST_F(MisreadMeasure, OfBothHandsOfAPianoIsRepairedByWhatStandsAboveOneAnother)
     EXPECT_EQ(timesOf(1), (std::vector{0, 6}));
 }
 
+TEST_F(MisreadMeasure, OfAPianoIsFoundWhereItAddsUpByChanceByWhatStandsAboveOneAnother)
+{
+    const struct
+    {
+        std::string music;
+        std::function<void()> misread;
+        std::string repaired;
+        bool isDoubtful;
+    } cases[] = {
+        {"8t:72 8t:74 8t:76 8:72 8:74 4.:76 8:77",
+         [&] {
+             numbers = {{3, 2, {ChunkAt(0).GetId(), ChunkAt(1).GetId(), ChunkAt(2).GetId()}}};
+             ChunkAt(0).GetTuplet(0)->DeleteWithUndo(edit);
+             ChunkAt(5).ChangeDots(edit, 0, false);
+         },
+         "8t:72 8t:74 8t:76 8:72 8:74 4.:76 8:77", false},
+        {"2..:72 16:74 16:76",
+         [&] {
+             ChunkAt(0).ChangeDots(edit, 0, false);
+             for (const size_t index : {1, 2})
+                 ChunkAt(index).SetDurationCodeWithUndo(edit, duration::Quarter);
+         },
+         "2:72 4:74 4:76", true},
+    };
+    for (const auto& [music, misread, repaired, isDoubtful] : cases) {
+        Write(0, "1:72 | " + music + " | 1:72");
+        Write(1, "1:48 | 8:48 8:50 8:52 8:53 8:55 8:53 8:52 8:50 | 1:48");
+        {
+            const EditLevel level(edit, undo::Properties);
+            misread();
+        }
+        EXPECT_EQ(Repaired(), repaired);
+        for (const int staff : {0, 1})
+            EXPECT_EQ(Measure(staff, 1).IsDoubtful(), isDoubtful) << music;
+        const EditLevel level(edit, undo::Properties);
+        for (const int staff : {0, 1})
+            for (const int bar : {0, 1, 2})
+                Measure(staff, bar).DeleteMusicWithUndo(edit);
+    }
+}
+
 TEST_F(MisreadMeasure, OfAPianoIsDoubtfulWhereItsRhythmLeavesAGap)
 {
     for (const bool lacksNote : {false, true}) {

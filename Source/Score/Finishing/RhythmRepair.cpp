@@ -22,6 +22,7 @@ namespace vx {
 namespace {
 
 constexpr int CostOfLackingNote = 7; // more than any rhythm that fills the bar
+constexpr int CostOfNone = 15;       // of a measure that is hopeless
 
 /// When the events of a measure that adds up begin.
 void AddTimes(const CMeasure& measure, std::vector<TimedPlace>& places)
@@ -35,6 +36,52 @@ void AddTimes(const CMeasure& measure, std::vector<TimedPlace>& places)
         if (!event->IsGrace() && (!isOfRest || std::any_of(chunks.begin(), chunks.end(), isPrinted)))
             places.push_back({event->GetPosition(), event->GetTime() - event->GetTimeShift(), isOfRest});
     }
+}
+
+bool AddsUp(const CMeasure& measure) { return CanBeJudged(measure) && !measure.HasDurationError(); }
+
+/// Whether notes of both stand in another order than their times say. A single one may have been moved aside.
+bool Contradict(const CMeasure& a, const CMeasure& b)
+{
+    constexpr int FewestNotes = 2;
+    std::vector<TimedPlace> places, others;
+    AddTimes(a, places);
+    AddTimes(b, others);
+    const int32_t unsure = 3 * a.GetNominalClearance() / 2;
+    const auto isMisplaced = [&](const TimedPlace& place) {
+        return !place.isOfRest && std::any_of(others.begin(), others.end(), [&](const TimedPlace& other) {
+            const int32_t distance = place.position - other.position;
+            return !other.isOfRest && ((distance > unsure && place.time <= other.time) ||
+                                       (distance < -unsure && place.time >= other.time));
+        });
+    };
+    return std::count_if(places.begin(), places.end(), isMisplaced) >= FewestNotes;
+}
+
+bool IsHandOfPiano(const CMeasure& measure)
+{
+    const CStaff &staff = measure.GetStaff(), *above = staff.GetPrevStaff(), *below = staff.GetNextStaff();
+    return (above != nullptr && staff.IsInGrandStaffWith(*above)) ||
+           (below != nullptr && staff.IsInGrandStaffWith(*below));
+}
+
+/// A measure may add up by chance, as where a triplet has lost its number, and its last notes stand on the other staff.
+/// Most other staves contradict it then. Between two, the hand of a piano has the harder rhythm.
+std::vector<CMeasure*> FindContradicted(const CSystem& bar)
+{
+    std::map<CMeasure*, std::vector<CMeasure*>> against;
+    const auto& measures = bar.GetMeasures();
+    for (size_t i = 0; i < measures.size(); ++i)
+        for (size_t j = i + 1; j < measures.size(); ++j)
+            if (CMeasure* a = measures[i].get(), *b = measures[j].get(); AddsUp(*a) && AddsUp(*b) && Contradict(*a, *b))
+                against[a].push_back(b), against[b].push_back(a);
+    std::vector<CMeasure*> contradicted;
+    for (const auto& [measure, others] : against)
+        if (std::all_of(others.begin(), others.end(), [&, measure = measure, count = others.size()](CMeasure* other) {
+                return count > against[other].size() || (count == against[other].size() && IsHandOfPiano(*measure));
+            }))
+            contradicted.push_back(measure);
+    return contradicted;
 }
 
 /// The length that most staves of a bar have.
@@ -89,10 +136,8 @@ void AddNumberedTuplets(CEditTransaction& transaction, const CMeasure& measure,
     }
 }
 
-/// By the measure; that of a hopeless one is high.
 int CostOf(const std::vector<std::pair<int, CMeasure*>>& repairs, const CMeasure* measure)
 {
-    constexpr int CostOfNone = 15;
     for (const auto& [cost, repaired] : repairs)
         if (repaired == measure)
             return cost;
@@ -121,10 +166,14 @@ bool RepairHands(std::array<MeasureRepair, 2> hands, const std::array<CMeasure*,
 /// The length is the one that its measures should have.
 void RepairBar(CEditTransaction& transaction, const CSystem& bar, int32_t length, const TupletClues& clues)
 {
+    const std::vector<CMeasure*> contradicted = FindContradicted(bar);
+    const auto isContradicted = [&](const CMeasure* measure) {
+        return std::find(contradicted.begin(), contradicted.end(), measure) != contradicted.end();
+    };
     std::vector<CMeasure*> faulty;
     std::vector<TimedPlace> times;
     for (const auto& measure : bar.GetMeasures())
-        if (CanBeJudged(*measure) && measure->HasDurationError())
+        if (CanBeJudged(*measure) && (measure->HasDurationError() || isContradicted(measure.get())))
             faulty.push_back(measure.get());
         else if (CanBeJudged(*measure))
             AddTimes(*measure, times);
@@ -134,14 +183,16 @@ void RepairBar(CEditTransaction& transaction, const CSystem& bar, int32_t length
     for (CMeasure* measure : faulty)
         if (const std::optional<Rhythm> rhythm = repairOf(measure).Find())
             order.emplace_back(rhythm->cost + (rhythm->lacksNote ? CostOfLackingNote : 0), measure);
+    const auto costOf = [&](const CMeasure* measure) {
+        return isContradicted(measure) ? CostOfNone : CostOf(order, measure);
+    };
     for (CMeasure* upper : faulty)
-        if (const int upperCost = CostOf(order, upper); upperCost > 0)
+        if (const int upperCost = costOf(upper); upperCost > 0)
             if (const CStaff* below = upper->GetStaff().GetNextStaff();
                 below != nullptr && upper->GetStaff().IsInGrandStaffWith(*below))
                 if (CMeasure* lower = below->GetMeasure(upper->GetIndex());
-                    std::count(faulty.begin(), faulty.end(), lower) > 0 && CostOf(order, lower) > 0 &&
-                    RepairHands({repairOf(upper), repairOf(lower)}, {upper, lower}, length,
-                                upperCost + CostOf(order, lower)))
+                    std::count(faulty.begin(), faulty.end(), lower) > 0 && costOf(lower) > 0 &&
+                    RepairHands({repairOf(upper), repairOf(lower)}, {upper, lower}, length, upperCost + costOf(lower)))
                     for (CMeasure* hand : {upper, lower}) {
                         AddTimes(*hand, times);
                         order.erase(std::remove_if(order.begin(), order.end(),
@@ -161,6 +212,8 @@ void RepairBar(CEditTransaction& transaction, const CSystem& bar, int32_t length
         if (!rhythm->lacksNote)
             AddTimes(*measure, times);
     }
+    for (CMeasure* measure : FindContradicted(bar))
+        measure->SetDoubtful();
 }
 
 bool MostBeamsHoldThreeEighths(const CSystemManager& manager)
