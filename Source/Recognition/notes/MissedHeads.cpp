@@ -23,13 +23,15 @@ constexpr int MostMissedHeads = 4; // of a stem
 // In spaces
 constexpr int ShortestStem = 2, ShortestFullStem = 3, StemOfAnotherVoice = 2;
 constexpr double InnermostHead = 2 / 3., InnermostHollowHead = 5 / 4., OutermostHead = 7 / 4.; // from the stem's end
+constexpr double FarthestUnderRest = 2;                                                        // likewise
 constexpr double ShortestFreeEnd = 1.5;                          // from the middle of a head; beams and flags are there
 constexpr double ReachOfWholeNote = 0.12, WidestWholeNote = 2.2; // past a stem, and in all
 // Per mille
 constexpr int LeastInk = 350, PlainlySolid = 700;
 constexpr int SameHeadOverlap = 250, LeastPartInText = 600;
-constexpr int LeastLikeness = 700;       // of two hollow heads in one chord; other ink reaches 650
-constexpr int LeastLikenessOfFull = 780; // and of full ones; ink that lies half on a head reaches 720
+constexpr int LeastLikeness = 700;                         // of two hollow heads in one chord; other ink reaches 650
+constexpr int LeastLikenessOfFull = 780;                   // and of full ones; ink that lies half on a head reaches 720
+constexpr double MostInkMissing = 0.06, LeastOfHole = 0.3; // of a hollow head under other ink
 constexpr float SureMargin = 0.9f;
 constexpr float HollowMargin = 0.35f; // where the other network is sure: small half notes are hardly hollow in print
 
@@ -141,7 +143,7 @@ public:
             if (const int ink = image.BlackPerMille(RectToXYWH(slot.rect)); ink > mostInk && MayHoldHead(slot))
                 if (const std::optional<CLocNote> head = AskNetworks(slot, ink))
                     best = head, mostInk = ink;
-        return best;
+        return best || !stem.notes.IsEmpty() || stem.HasBeams() ? best : FindUnderRest();
     }
 
     /// Ink that no symbol explains, and in which one of the networks still sees a further head of the chord.
@@ -352,6 +354,70 @@ private:
         return most;
     }
 
+    /// The rest of another voice may be printed over a hollow head, and the networks see neither. The stem seems to
+    /// lead on through the rest. But all ink of such a head is there, and its hole is not full.
+    std::optional<CLocNote> FindUnderRest() const
+    {
+        for (const NoteSlot& slot : PlacesForHeads()) {
+            const int y = slot.rect.Center().y, above = y - stem.stemRect.top, below = stem.stemRect.bottom - y;
+            const auto [inner, free] = slot.rightOfStem ? std::pair(above, below) : std::pair(below, above);
+            if (inner > -space && inner < FarthestUnderRest * space && free > ShortestStem * space &&
+                staff.owner.NearestStaff(slot.rect) == &staff && IsHollowUnderOtherInk(slot) &&
+                !BelongsElsewhere(slot.rect, stem, staff.owner))
+                return CLocNote::In(slot, false);
+        }
+        return std::nullopt;
+    }
+
+    bool IsHollowUnderOtherInk(const NoteSlot& slot) const
+    {
+        constexpr int MostModels = 6;
+        int models = 0;
+        for (const auto& other : staff.owner.EachStaff())
+            for (const CLocStem& chord : other->stems)
+                for (const CLocNote& note : chord.notes)
+                    if (!note.filled && !chord.stemless && (note.position - slot.position) % 2 == 0 &&
+                        std::abs(other->context.Space() - space) <= 1) {
+                        if (HoldsHollowHead(note.headRect, slot))
+                            return true;
+                        if (++models == MostModels)
+                            return false;
+                    }
+        return false;
+    }
+
+    bool HoldsHollowHead(const CRect& head, const NoteSlot& slot) const
+    {
+        constexpr int Reach = 2; // pixels
+        const int left = slot.rightOfStem ? slot.rect.left : slot.rect.right - head.Width(),
+                  top = slot.rect.Center().y - head.Height() / 2;
+        CRect area(left, top, left + head.Width(), top + head.Height());
+        area.Grow(Reach, Reach);
+        if (!image.IsOnPage(area) || !image.IsOnPage(head))
+            return false;
+        const trevakin::Image known = MakeInkImage(image, head), found = MakeInkImage(image, area);
+        const auto fitsAt = [&](int dx, int dy) {
+            int ink = 0, missing = 0, hole = 0, open = 0;
+            for (int y = 0; y < known.height; ++y) {
+                const std::uint8_t *own = known.Row(y), *here = found.Row(y + dy) + dx, *end = own + known.width;
+                const std::uint8_t* first = std::find(own, end, 0);
+                const std::uint8_t* last = end;
+                while (last > first && last[-1] != 0)
+                    --last;
+                for (const std::uint8_t* pixel = first; pixel < last; ++pixel) {
+                    const bool isBlack = here[pixel - own] == 0;
+                    *pixel == 0 ? (++ink, missing += !isBlack) : (++hole, open += !isBlack);
+                }
+            }
+            return missing <= MostInkMissing * ink && open >= LeastOfHole * hole;
+        };
+        for (int dy = 0; dy <= 2 * Reach; ++dy)
+            for (int dx = 0; dx <= 2 * Reach; ++dx)
+                if (fitsAt(dx, dy))
+                    return true;
+        return false;
+    }
+
     /// A whole note of another voice may touch the last head. It is wider, and reaches past the stem on both sides of
     /// its middle, as no head of a second does.
     bool IsWholeNote(const NoteSlot& slot) const
@@ -457,8 +523,13 @@ void LocaliseMissedHeads(const CLocMgrSet& page)
         const auto& [number, head] = *found;
         const auto& [staff, stem] = stems[number];
         const int y = head.headRect.Center().y;
-        stem->stemRect.top = std::min(stem->stemRect.top, y);
-        stem->stemRect.bottom = std::max(stem->stemRect.bottom, y + 1);
+        // A rest over the head seems to make the stem longer.
+        const int leastOfRest = int(InnermostHollowHead * staff->context.Space());
+        const bool isUnderRest = stem->notes.IsEmpty() && !head.filled;
+        if (y < stem->stemRect.top || (isUnderRest && !head.leftOfStem && y > stem->stemRect.top + leastOfRest))
+            stem->stemRect.top = y;
+        if (y >= stem->stemRect.bottom || (isUnderRest && head.leftOfStem && y < stem->stemRect.bottom - leastOfRest))
+            stem->stemRect.bottom = y + 1;
         CompleteWithHead(*stem, head, *staff);
         count = number == from ? count + 1 : 1;
         from = number;

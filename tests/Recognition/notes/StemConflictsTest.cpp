@@ -435,6 +435,27 @@ TEST_F(DrawnStems, GetTheirMissedHeadBetweenTwoOthersWhateverTheNetworksSeeInIt)
     EXPECT_EQ(Heads(Staff().stems[0]), "down 135 133 131");
 }
 
+TEST_F(DrawnStems, HaveTheirHollowHeadAlsoUnderTheRestOfAnotherVoice)
+{
+    const auto drawHollowHead = [&](int x) {
+        page.Head({x + 15, 211});
+        page.Erase({x + 8, 206, x + 22, 216});
+    };
+    for (const int x : {300, 500, 700})
+        drawHollowHead(x);
+    page.Head({915, 211});
+    for (int y = 175; y < 235; ++y) // the stroke of the rest, and its knob, which makes the stem longer
+        page.Fill({520 - (y - 175) / 4, y, 524 - (y - 175) / 4, y + 1});
+    page.Fill({500, 180, 512, 192});
+    Staff().stems = {Stem(300, 211, 290, "R135"), Stem(500, 180, 290), Stem(900, 180, 290)};
+    Staff().stems[0].notes[0] = CLocNote::In({{303, 201, 329, 221}, true, 135}, false);
+    PageNetworks engine(page);
+    set.engine = &engine;
+    LocaliseMissedHeads(set);
+    EXPECT_EQ(Heads(Staff().stems[1]), "down 135");
+    EXPECT_NEAR(Staff().stems[1].stemRect.top, 211, 1);
+}
+
 /// Their heads stand on the outer sides, so that the stems come closer than elsewhere.
 TEST_F(DrawnStems, HaveAShortBeamBetweenANoteBelowAndOneAboveIt)
 {
