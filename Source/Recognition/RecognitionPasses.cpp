@@ -136,9 +136,10 @@ const auto& Passes()
         {"rests", Text | Barlines | Signatures | Diagrams | Dynamics | Stems | Beams | ErasedPage,
          Barlines | Keys | Arpeggios | Trills | Stems | Beams | Rests | Digits,
          [](PageInWork& page) { page.unexplained = ResolveSymbolConflicts(page.symbols); }},
-        {"repeated rests", Barlines | Clefs | Stems | Rests, Stems | Beams | Rests,
+        {"repeated rests", Barlines | Clefs | Stems | Rests | ErasedPage, Stems | Beams | Rests,
          [](PageInWork& page) {
-             FindRepeatedRests(page.symbols, page.unexplained), FindCueRests(page.symbols, page.unexplained);
+             FindRepeatedRests(page.symbols, page.unexplained), FindRestsOnHeads(page.symbols);
+             FindCueRests(page.symbols, page.unexplained);
          }},
         {"silent measures", Stems | Rests, Rests,
          [](PageInWork& page) { FindRestsOfSilentMeasures(page.symbols, page.barlines); }},

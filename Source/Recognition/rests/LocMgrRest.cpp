@@ -128,6 +128,17 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
     Append<Record>(staff, rect, kind).code = code;
 }
 
+void CLocMgrRest::AddRestOnHead(int staff, const CRect& rect, int kind)
+{
+    for (int i = 0; i < GetCount(); ++i)
+        if (Record& rest = RestAt(i); RectsOverlap(rect, rest.rect)) {
+            if (kind > rest.value && rest.value >= RestKind::Eighth)
+                rest.rect = rect, rest.value = kind;
+            return;
+        }
+    Append<Record>(staff, rect, kind);
+}
+
 /// Outside the staff, and on the far side of the beam of the notes there, stand fingers: a 5 looks like a short rest.
 bool CLocMgrRest::LiesBeyondBeam(const CRect& rect, int staff) const
 {

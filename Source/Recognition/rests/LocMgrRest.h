@@ -37,6 +37,9 @@ public:
 
     /// A piece of a rest that is there already becomes a part of it, and a repetition is dropped.
     void AddRest(int staff, const CRect& rect, int kind, int code = 0);
+    /// One that is printed over a head of another voice, where AddRest would take it for a part of that chord. Its
+    /// upper part may be there already, and looks like a longer one.
+    void AddRestOnHead(int staff, const CRect& rect, int kind);
     Record& RestAt(int index) const { return static_cast<Record&>(GetAt(index)); }
     int CountDots(const TLocMgrData& rest) const;
 

@@ -128,6 +128,30 @@ TEST_F(LooseGlyphs, LikeTheRestsOfTheirPageAreRestsToo)
     EXPECT_EQ(glyphs.size(), 1u);
 }
 
+/// Two voices have no room for it.
+TEST_F(LooseGlyphs, ARestThatIsPrintedOverAHollowHeadIsKnownByTheOthersOfItsPage)
+{
+    const auto addHalfNote = [&](CPoint middle) {
+        AddNote(middle, true);
+        page.Erase({middle.x - 7, middle.y - 5, middle.x + 7, middle.y + 5});
+        set.StaffData(0).stems.back().notes[0].filled = false;
+    };
+    for (const int x : {500, 600, 700})
+        addHalfNote({x, 150});
+    for (const int x : {100, 200, 300, 500, 600})
+        DrawRest({x, 165}, 111, 111, 2);
+    page.Fill({690, 115, 700, 125}); // a staccato
+    page.Runs();
+    EraseLocatedSymbols(set);
+    for (const int x : {100, 200, 300})
+        set.rests.AddRest(0, {x - 16, 111, x + 18, 165}, RestKind::Sixteenth);
+    set.rests.AddRest(0, {588, 111, 618, 140}, RestKind::Eighth); // the upper part of one
+    FindRestsOnHeads(set);
+    ASSERT_EQ(set.rests.GetCount(), 5);
+    for (const int rest : {3, 4})
+        EXPECT_EQ(set.rests.GetAt(rest).value, RestKind::Sixteenth);
+}
+
 TEST_F(LooseGlyphs, TheDotOfARestMayStandFarBehindIt)
 {
     const auto countDots = [&](int x, const std::vector<CPoint>& dots) {
