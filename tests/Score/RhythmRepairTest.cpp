@@ -559,6 +559,24 @@ TEST_F(MisreadMeasure, LosesAWholeRestBesideTwoVoices)
     EXPECT_EQ(Repaired(), "2:r 4:72 8:74 8:76 & 4:65");
 }
 
+TEST_F(MisreadMeasure, KeepsTheWholeRestBesideABeamThatComesOverFromTheOtherHand)
+{
+    Write(1, "1:48 | 2:48 2:50 | 1:48");
+    Write(0, "1:72 | 2:r 4:r 16:72 16:74 16:76 16:77 | 1:72");
+    {
+        const EditLevel level(edit, undo::Properties);
+        JoinBeam({2, 3, 4, 5});
+        for (const size_t index : {3, 4}) {
+            CNoteBaseChunk& note = *ChunkAt(index).GetFirstNote();
+            note.SetParam(CNoteBaseChunk::PositionParam, note.GetParam(CNoteBaseChunk::PositionParam) + OnStaffBelow);
+        }
+        ChunkAt(1).SetDurationCodeWithUndo(edit, duration::Whole); // in the middle of the bar
+        EventAt(0).DeleteWithUndo(edit);
+    }
+    EXPECT_EQ(Repaired(), "1:r & 2.:r 16:72 16:53 16:55 16:77");
+    EXPECT_FALSE(Measure(0, 1).IsDoubtful());
+}
+
 TEST_F(MisreadMeasure, HasALongNoteInPlaceOfTheFirstOneOfABeam)
 {
     Write(1, "1:48 | 1:48 | 1:48");

@@ -113,7 +113,7 @@ int MeasureRepair::Search::CostOfRepeats(const Rhythm& rhythm) const
 
 bool MeasureRepair::Search::HasWanderedBefore(size_t index) const
 {
-    return GoesOver(*columns[index].chunks[0]) || (index > 0 && GoesOver(*columns[index - 1].chunks[0])) ||
+    return LeadsOver(*columns[index].chunks[0]) || (index > 0 && LeadsOver(*columns[index - 1].chunks[0])) ||
            IsVisitedBefore(index);
 }
 

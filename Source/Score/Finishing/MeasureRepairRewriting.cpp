@@ -135,6 +135,11 @@ bool MeasureRepair::Search::IsTimedAs(const Rhythm& rhythm) const
 void MeasureRepair::Search::FixVoices(const Rhythm& rhythm)
 {
     std::vector<Silence> chunks = silences;
+    // A whole rest that remains beside notes stands in the middle of the bar, and lasts from its beginning.
+    for (const Column& column : columns)
+        if (CDurationChunk* rest = column.chunks[0];
+            IsWholeRest(rest) && ChunksThatRemain(rhythm, &column - columns.data()).empty())
+            chunks.push_back({rest, 0, nullptr});
     for (size_t i = 0; i < columns.size(); ++i)
         for (CDurationChunk* chunk : ChunksThatRemain(rhythm, i))
             chunks.push_back({chunk, rhythm.moments[i].time, nullptr});

@@ -69,6 +69,8 @@ private:
     static int32_t SumOf(const std::vector<CDurationChunk*>& notes);
     /// Whether its voice has notes on the other staff, too.
     bool GoesOver(const CDurationChunk& chunk) const;
+    /// Whether notes of its beam stand on the other staff, whichever measure has them.
+    bool LeadsOver(const CDurationChunk& chunk) const;
     /// A dot may stand between the chords of two voices.
     int CostOfJoining(const Column& column, const Column& before) const;
     /// Whether the stems show that another voice enters.

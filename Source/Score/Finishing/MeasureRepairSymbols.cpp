@@ -169,7 +169,8 @@ void MeasureRepair::Search::CollectMoments()
             moment.costOfJoining = 0, moment.costOfFollowing = ApartAfterAll;
         else if (i > 0 && columns[i - 1].event->CanMergeWith(*column.event))
             moment.costOfJoining = CostOfJoining(column, columns[i - 1]);
-        moment.costOfEntry = LacksFirstNote(*column.chunks[0]) ? ShortBeam
+        moment.costOfEntry = column.chunks[0]->IsBeamStart() && LeadsOver(*column.chunks[0]) ? 0
+                             : LacksFirstNote(*column.chunks[0])                             ? ShortBeam
                              : i > 0 && TurnsAway(column, columns[i - 1]) &&
                                      (ShowsVoice(*column.chunks[0]) || ShowsVoice(*columns[i - 1].chunks[0]))
                                  ? ShownVoice
@@ -218,6 +219,13 @@ bool MeasureRepair::Search::GoesOver(const CDurationChunk& chunk) const
     const auto isElsewhere = [&](const CDurationChunk* stem) { return stem->GetMeasure() != &measure; };
     return chunk.HasBeam() &&
            std::any_of(chunk.GetBeam()->GetStems().begin(), chunk.GetBeam()->GetStems().end(), isElsewhere);
+}
+
+bool MeasureRepair::Search::LeadsOver(const CDurationChunk& chunk) const
+{
+    const auto isElsewhere = [](const CDurationChunk* stem) { return !stem->IsAllOnOwnStaff(); };
+    return GoesOver(chunk) || (chunk.HasBeam() && std::any_of(chunk.GetBeam()->GetStems().begin(),
+                                                              chunk.GetBeam()->GetStems().end(), isElsewhere));
 }
 
 int MeasureRepair::Search::CostOfJoining(const Column& column, const Column& before) const
