@@ -115,7 +115,8 @@ public:
         const int row = signs.number.Center().y - s, bottom = signs.number.bottom;
         const auto isStem = [&](int x) {
             const Run run = image.ColumnRunAt(x, row);
-            return run.black && run.Length() >= LeastStemOfEquation * s;
+            return run.black && run.Length() >= LeastStemOfEquation * s &&
+                   run.Length() <= (HighestNote + LowestNote) * s; // and no barline, which may cross the number
         };
         const CRect area = image.Clipped({signs.note.left - WidestSideOfEquation * s, row - s,
                                           signs.number.left + WidestSideOfEquation * s, bottom});

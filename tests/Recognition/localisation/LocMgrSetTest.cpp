@@ -413,6 +413,21 @@ TEST_F(LocMgrSet, TakesLedgerLinesForNoEqualsSign)
     }
 }
 
+/// It is printed between the staves, and its number is no note whose stem leads up to the upper one.
+TEST_F(LocMgrSet, KeepsTheMusicAboveAMetronomeMarkWhoseNumberABarlineCrosses)
+{
+    ReadingOcr reader({});
+    set.textEngine = &reader;
+    page.Head({380, 250});
+    page.Fill({390, 195, 393, 250});
+    page.Fill({410, 235, 435, 238}), page.Fill({410, 243, 435, 246});
+    page.Fill({455, 225, 475, 255}), page.Fill({464, 100, 467, 380});
+    page.Runs();
+    HideNotesInText(set);
+    EXPECT_TRUE(set.trash.IsCovered({370, 240, 20, 20}, 500));
+    EXPECT_FALSE(set.trash.IsCovered({370, 150, 20, 20}, 500));
+}
+
 TEST_F(LocMgrSet, TellsATrillFromTheFirstLettersOfAWord)
 {
     const std::pair<const char*, bool> cases[] = {{"tr", true},      {"trmnn", true},   {"tre", false},
