@@ -14,6 +14,7 @@ constexpr int LeastColumnsOfOneKind = 5; // that show the same number of lines
 constexpr int FitLength = 5;             // columns of one local fit
 constexpr int FitStart = 2;              // the columns before it belong to the stem
 constexpr int MostMissesInARow = 2;
+constexpr double SteepSlope = 0.5;
 
 class BeamTracer
 {
@@ -32,7 +33,7 @@ public:
         if (!IsLongEnough() || !CountBeamLines() || !IsLongEnough())
             return {};
         FitBeamTrace();
-        if (!IsLongEnough())
+        if (!IsLongEnough() || IsSteepSlur())
             return {};
         const int last = Count() - 1;
         line.x2 = x0 + step * last;
@@ -147,6 +148,13 @@ private:
             if (LineDistance({x0 + step * (end - 1), edge[end - 1]}, anchor, line.slope) <= (usualThickness + 1) / 2)
                 break;
         edge.resize(end);
+    }
+
+    /// Its columns are nearly as long as those of a beam, but it is thinner across.
+    bool IsSteepSlur() const
+    {
+        return std::abs(line.slope) > SteepSlope && line.lineCount == 1 &&
+               3 * line.thickness < 2 * usualThickness * std::hypot(1, line.slope);
     }
 
     const CRunLengthImage& image;

@@ -53,6 +53,18 @@ TEST_F(Beams, AreThickerThanTheThickestLineOfACoarseStaff)
     EXPECT_FALSE(TraceBeam({100, Top + Space}, 499, 390, staff).valid) << "two rows, where others have one";
 }
 
+/// Its columns are longer than it is thick.
+TEST_F(Beams, AreThickerThanASteepSlur)
+{
+    for (const int thickness : {8, 12}) {
+        page.Erase({90, 40, 210, 170});
+        for (int x = 100; x < 200; ++x)
+            page.Fill({x, 160 - (x - 100) * 6 / 5, x + 1, 160 - (x - 100) * 6 / 5 + thickness});
+        staff.Build(record, page.Runs(), NoteheadSizePair::Of(record), 0);
+        EXPECT_EQ(TraceBeam({100, 162}, 499, 390, staff).valid, thickness == 12);
+    }
+}
+
 TEST_F(Beams, AreThickerThanALineThatIsFarThickerThanTheOthers)
 {
     constexpr int Space = 12, Top = 100;
