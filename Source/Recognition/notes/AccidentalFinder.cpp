@@ -263,6 +263,7 @@ public:
     {
         // A head that loses its accidental may find the same again; as many rounds as heads are enough for all others.
         for (int round = 0; round <= count && SearchOpenHeads(); ++round) {
+            ShowToFartherHeads();
             SettleConflicts();
             PassLimitsToNeighbours();
         }
@@ -297,6 +298,18 @@ private:
                 foundAny = foundAny || work.found;
             }
         return foundAny;
+    }
+
+    /// In a second, the accidental of the head behind the stem may be so far away that only the other one has found it.
+    void ShowToFartherHeads()
+    {
+        for (int i = 0; i < count; ++i)
+            for (int j = std::max(0, i - 1); j <= std::min(count - 1, i + 1); ++j)
+                if (works[i].found && !works[j].found && std::abs(heads[j].position - heads[i].position) == 1 &&
+                    works[j].limit > works[i].limit)
+                    if (const Candidate same = HeadSearch(staff, heads[j]).Best(works[i].limit);
+                        same && OverlapPerMille(same.box, works[i].found.box) >= SameAccidentalPerMille)
+                        works[j].found = same;
     }
 
     void SettleConflicts()

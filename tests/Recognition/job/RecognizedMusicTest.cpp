@@ -348,6 +348,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"A second of one voice and the chord of the other one make no treble clef", "chord-like-clef",
          "2:52+55 2:52+55 & 4:48 4:49 8:50+52 4:49 8:47 | 2:53+57 2:52+57 & 4:50 4:47 8:50+52 4:49 8:47 | "
          "2:52+55 2:53+57 & 8:50+52 4:49 8:47 4:50 4:48"},
+        {"An accidental far before a second is that of the head on its row", "sharps-apart-from-seconds",
+         "4:65 4:67 4:60+64+66 | 4:69 4:67 4:62+65+68 | 4:74 4:72 4:65+69+71 | 4:67 4:65 4:64+68+69"},
         {"A flat before the heads of two voices belongs to the one on its row", "flat-between-voices",
          "8.:75 16:75 4:79 & 8:66+73 8:70 4:75 | 4:77 4:75 & 4:68+76 4:66+73 | 4:74 4:78 & 4:71 4:77 | "
          "4:72 4:77 & 4:66+71 4:68+76"},
