@@ -15,6 +15,7 @@ namespace {
 // In spaces
 constexpr double NearestMiddle = 0.2;    // of an accidental, before its head
 constexpr double FarthestMiddle = 2.0;   // another voice's head may stand between them
+constexpr double LeastDistance = 1.05;   // between the middles of two that stand side by side
 constexpr double WidestGapOfFlats = 0.3; // of a double flat
 constexpr double WidestAccidental = 1.2;
 constexpr double ShortestSharpStroke = 1.6;
@@ -202,9 +203,16 @@ private:
     bool Take(AccidentalOfHead& head, const SpottedAccidental& spotted) const
     {
         // There is no room for two in one column before heads so close to each other.
+        const double least = spotted.IsSure() ? 0.5 : LeastDistance; // or else it may be the bracket around the other
+        const auto isAt = [&](const AccidentalOfHead& other, const CRect& accidental) {
+            return std::abs(other.position - head.position) <= PositionsOfOne &&
+                   std::abs(accidental.Center().x - spotted.rect.Center().x) < Pixels(least);
+        };
         const auto isThisOne = [&](const AccidentalOfHead& other) {
-            return other.code != AccidentalCode::None && std::abs(other.position - head.position) <= PositionsOfOne &&
-                   std::abs(other.rect.Center().x - spotted.rect.Center().x) < s / 2;
+            return other.code != AccidentalCode::None && isAt(other, other.rect);
+        };
+        const auto isKnown = [&](const AccidentalOfHead& other) {
+            return &other != &head && !other.known.IsEmpty() && isAt(other, other.known);
         };
         const auto isPlainerThere = [&](const AccidentalOfHead& other) {
             return isThisOne(other) &&
@@ -217,7 +225,8 @@ private:
         if (std::count_if(heads.begin(), heads.end(), isHeadThere) > 1 ||
             staff.owner.clefs.IsCovered(RectToXYWH(spotted.rect), 500) ||
             staff.owner.arpeggios.AreMostOf(spotted.rect) || std::any_of(heads.begin(), heads.end(), isPlainerThere) ||
-            IsOfKey(spotted.rect) || IsQuarterRest(spotted) || IsFinger(spotted) || IsOfPedal(spotted))
+            std::any_of(heads.begin(), heads.end(), isKnown) || IsOfKey(spotted.rect) || IsQuarterRest(spotted) ||
+            IsFinger(spotted) || IsOfPedal(spotted))
             return false;
         for (AccidentalOfHead& other : heads)
             if (isThisOne(other))

@@ -14,6 +14,7 @@ struct AccidentalOfHead
     CRect head; ///< the search begins at its left edge: for a head right of its stem, give that of the stem
     int position = 0;
     int columnsLeft = INT_MAX; ///< where the accidentals of the chord begin that an earlier search has found
+    CRect known;               ///< the one that it has found before this head
 
     int code = AccidentalCode::None;
     CRect rect;

@@ -125,6 +125,7 @@ int AttachAccidentals(CLocStem& stem, const StaffLocData& staff, bool isSecondLo
         head.columnsLeft = columnsLeft;
         head.head = stem.notes[index].headRect;
         head.position = stem.notes[index].position;
+        head.known = stem.notes[index].accRect;
         if (!stem.notes[index].leftOfStem)
             head.head.left = stem.stemRect.left;
         heads.Add(head);

@@ -285,12 +285,13 @@ private:
     const CLocStem* StemWithoutHeads() const { return a.notes.IsEmpty() ? &a : b.notes.IsEmpty() ? &b : nullptr; }
 
     /// The chord that holds both heads of a second knows whose accidental it is. From a stem that has only one of them,
-    /// it looks like that one's.
-    static bool IsAccidentalOfNeighbour(const CLocNote& head, const CLocStem& chord)
+    /// it looks like that one's, or the bracket around it like another accidental.
+    bool IsAccidentalOfNeighbour(const CLocNote& head, const CLocStem& chord) const
     {
+        const int closest = 9 * OneSpace(staff) / 10; // between the middles of two that stand side by side
         return head.HasAccidental() && std::any_of(chord.notes.begin(), chord.notes.end(), [&](const CLocNote& other) {
-                   return std::abs(other.position - head.position) == 1 && other.accidental == head.accidental &&
-                          MostlyOverlaps(other.accRect, head.accRect);
+                   return std::abs(other.position - head.position) == 1 && other.HasAccidental() &&
+                          std::abs(other.accRect.Center().x - head.accRect.Center().x) < closest;
                });
     }
 

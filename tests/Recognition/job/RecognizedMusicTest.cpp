@@ -350,6 +350,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "2:52+55 2:53+57 & 8:50+52 4:49 8:47 4:50 4:48"},
         {"An accidental far before a second is that of the head on its row", "sharps-apart-from-seconds",
          "4:65 4:67 4:60+64+66 | 4:69 4:67 4:62+65+68 | 4:74 4:72 4:65+69+71 | 4:67 4:65 4:64+68+69"},
+        {"The bracket behind a natural is no flat before the head below", "naturals-in-brackets",
+         "2:60+68 2:57+63+67+69 | 2:70 2:62+68+70+74 | 2:68 2:57+63+67+69 | 2:70+74 2:60+66+70+72"},
         {"A flat before the heads of two voices belongs to the one on its row", "flat-between-voices",
          "8.:75 16:75 4:79 & 8:66+73 8:70 4:75 | 4:77 4:75 & 4:68+76 4:66+73 | 4:74 4:78 & 4:71 4:77 | "
          "4:72 4:77 & 4:66+71 4:68+76"},

@@ -378,14 +378,17 @@ TEST_F(DrawnStems, ShareTheLastHeadToWhichTheStemOfAChordCanBeSeenToLead)
 
 TEST_F(DrawnStems, ShareAHeadWithoutTheAccidentalOfItsNeighbour)
 {
-    CLocStem up = Stem(324, 130, 250, "L134 R132 L131"), down = Stem(300, 250, 340, "R131 R129");
-    for (CLocNote* note : {&up.notes[1], &down.notes[0]})
-        note->accidental = AccidentalCode::Sharp, note->accRect = {260, 210, 280, 270};
-    EXPECT_EQ(ResolveStemPair(down, up, Staff().context), nullptr);
-    EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 134 132 131, down 131 129");
-    EXPECT_EQ(up.notes[1].accidental, AccidentalCode::Sharp);
-    EXPECT_FALSE(up.notes[2].HasAccidental());
-    EXPECT_FALSE(down.notes[0].HasAccidental());
+    const std::pair<int, int> cases[] = {{AccidentalCode::Sharp, 260}, {AccidentalCode::Flat, 274}}; // a bracket's flat
+    for (const auto& [seen, left] : cases) {
+        CLocStem up = Stem(324, 130, 250, "L134 R132 L131"), down = Stem(300, 250, 340, "R131 R129");
+        up.notes[1].accidental = AccidentalCode::Sharp, up.notes[1].accRect = {260, 210, 280, 270};
+        down.notes[0].accidental = seen, down.notes[0].accRect = {left, 210, left + 20, 270};
+        EXPECT_EQ(ResolveStemPair(down, up, Staff().context), nullptr);
+        EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 134 132 131, down 131 129");
+        EXPECT_EQ(up.notes[1].accidental, AccidentalCode::Sharp);
+        EXPECT_FALSE(up.notes[2].HasAccidental());
+        EXPECT_FALSE(down.notes[0].HasAccidental());
+    }
 }
 
 TEST_F(DrawnStems, KeepAllHeadsOfAChordWhoseOtherSideIsAStroke)
