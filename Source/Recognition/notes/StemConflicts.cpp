@@ -173,6 +173,11 @@ private:
                std::all_of(stroke.notes.begin(), stroke.notes.end(), isOfStem);
     }
 
+    static bool IsInOneLine(const CLocStem& stem, const CLocStem& other)
+    {
+        return other.stemRect.left <= stem.stemRect.right && stem.stemRect.left <= other.stemRect.right;
+    }
+
     /// The sides of heads above each other form a stroke that ends with them, or in the flag below them. The stem on
     /// their other side goes on.
     bool IsSideOfHeads(const CLocStem& stroke, const CLocStem& stem) const
@@ -186,19 +191,25 @@ private:
             stem.pointsDown && stem.flags > 0 && RectsOverlap(stem.flagRect, stroke.stemRect) && stroke.flags == 0;
         CRect reach = heads;
         // It may also be a piece of the stem itself, which was followed on along the heads of another voice.
-        if (stroke.stemRect.left < stem.stemRect.right && stem.stemRect.left < stroke.stemRect.right)
+        if (IsInOneLine(stem, stroke))
             reach.UnionWith(stem.stemRect);
         return stroke.stemRect.top >= reach.top - space / 4 &&
                (endsInFlag || stroke.stemRect.bottom <= reach.bottom + space / 4) &&
                std::max(heads.top - stem.stemRect.top, stem.stemRect.bottom - heads.bottom) > space;
     }
 
-    /// What is left to the stroke are heads of another voice, beside which it stands as well. Returns the stroke when
-    /// there are none.
-    static const CLocStem* TakeHeads(CLocStem& stem, CLocStem& stroke)
+    /// The stem takes what it leads to, or what its own piece does. What is left to the stroke are heads of another
+    /// voice, beside which it stands as well. Returns the stroke when there are none.
+    const CLocStem* TakeHeads(CLocStem& stem, CLocStem& stroke) const
     {
+        CRect reach = stem.stemRect;
+        if (IsInOneLine(stem, stroke))
+            reach.UnionWith(stroke.stemRect);
+        reach.Grow(0, OneSpace(staff) / 2);
         for (CLocNote head : stroke.notes)
-            if (!stem.HasPosition(head.position) && head.filled == stem.filledHeads) {
+            if (const int y = head.headRect.Center().y; !stem.HasPosition(head.position) &&
+                                                        head.filled == stem.filledHeads && y > reach.top &&
+                                                        y < reach.bottom) {
                 head.leftOfStem = head.headRect.Center().x < stem.stemRect.Center().x;
                 stem.notes.Add(head); // unless the chord is full
             }

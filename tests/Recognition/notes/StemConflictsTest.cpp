@@ -398,6 +398,13 @@ TEST_F(DrawnStems, KeepAllHeadsOfAChordWhoseOtherSideIsAStroke)
     EXPECT_EQ(Heads(stem), "down 135 133 131");
 }
 
+TEST_F(DrawnStems, TakeNoHeadsBelowTheirEndFromAStrokeBesideThem)
+{
+    CLocStem stem = Stem(324, 130, 235, "L133"), ofNatural = Stem(300, 222, 275, "R133 R131 R129");
+    EXPECT_EQ(ResolveStemPair(ofNatural, stem, Staff().context), &ofNatural);
+    EXPECT_EQ(Heads(stem), "up 133");
+}
+
 TEST_F(DrawnStems, KeepAllHeadsOfAChordWhoseOtherSideGoesOnInTheFlag)
 {
     CLocStem stem = Stem(300, 205, 330, "R135 R133 R131"), side = Stem(326, 201, 295, "L135 L133 L131");
