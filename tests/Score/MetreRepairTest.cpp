@@ -187,6 +187,24 @@ TEST_F(MetreOfAPage, LeavesTheDotOfASharedHeadToTheLongerNote)
     EXPECT_EQ(Stem({0, 1, 0}, 0).GetDots(), 1) << "a sixteenth makes up for it";
 }
 
+TEST_F(MetreOfAPage, LeavesTheDotOfASharedHeadToTheVoiceThatDoesntGoOnBeforeItsEnd)
+{
+    const EditLevel level(edit, undo::Properties);
+    for (const auto& [bar, next] : {std::pair(0, duration::Half), {1, duration::Quarter}}) {
+        for (const auto side : {Up, Down})
+            Chord({0, bar, 0}, duration::Half, {1}, side);
+        Chord({0, bar, 6}, next, {1}, Down);
+        for (const int voice : {0, 1})
+            Stem({0, bar, 0}, voice).ChangeDots(edit, 1, false);
+        Measure(0, bar).AssignVoicesAnew(edit);
+    }
+    Manager().UpdateTiming();
+    GiveSharedDotsToLongerNotes(edit, Manager());
+    EXPECT_EQ(Stem({0, 0, 0}, 0).GetDots(), 1);
+    EXPECT_EQ(Stem({0, 0, 0}, 1).GetDots(), 0);
+    EXPECT_EQ(Stem({0, 1, 0}, 1).GetDots(), 1) << "there is room for the dot";
+}
+
 TEST_F(MetreOfAPage, IsCompoundWhereItsDupletsAreNumbered)
 {
     const EditLevel level(edit, undo::Properties);

@@ -43,7 +43,8 @@ void CopyRhythmToTablature(CEditTransaction& transaction, CSystemManager& manage
 /// not printed. False for a measure whose rhythm has to come from elsewhere.
 bool KeepPrintedTabRhythm(CMeasure& measure);
 
-/// Two voices on one line or space show a single dot. It is not that of a note whose beam goes on as fast as it.
+/// Two voices on one line or space show a single dot. It is not that of a note whose beam goes on as fast as it, nor of
+/// one whose voice goes on before the dot has ended.
 void GiveSharedDotsToLongerNotes(CEditTransaction& transaction, CSystemManager& manager);
 
 /// A page from the middle of a piece has no time signature. The bars before the first one get a hidden one that fits

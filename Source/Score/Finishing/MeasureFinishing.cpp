@@ -269,16 +269,36 @@ static bool StandsAmongEqualNotes(const CDurationChunk& chunk)
     return !(own != stems.begin() && isShorter(own[-1])) && !(own + 1 != stems.end() && isShorter(own[1]));
 }
 
+/// Whether the bar is as long as its metre only without the dot, and the next notes are of the same voice.
+static bool GoesOnBeforeDot(CEditTransaction& transaction, CMeasure& measure, CDurationChunk& chunk)
+{
+    const CVerticalEventChunk* next = chunk.GetVerticalEvent()->NextVerticalEvent(true, true);
+    if (next == nullptr || !HasOnlyStems(*next, chunk.IsStemDown()) ||
+        measure.GetContentLength() <= measure.GetMeasureLength())
+        return false;
+    chunk.ChangeDots(transaction, 0, false);
+    measure.UpdateTiming();
+    const bool fits = measure.GetContentLength() == measure.GetMeasureLength();
+    chunk.ChangeDots(transaction, 1, false);
+    measure.UpdateTiming();
+    return fits;
+}
+
 void GiveSharedDotsToLongerNotes(CEditTransaction& transaction, CSystemManager& manager)
 {
+    const auto isOfOther = [&](CMeasure& measure, CDurationChunk& chunk, const CDurationChunk& other) {
+        if (chunk.GetDots() != 1 || other.GetDots() != 1 || !ShareHead(chunk, other))
+            return false;
+        return other.GetDurationCode() == chunk.GetDurationCode()
+                   ? other.IsStemDown() != chunk.IsStemDown() && GoesOnBeforeDot(transaction, measure, chunk)
+                   : other.GetDurationCode() < chunk.GetDurationCode() && StandsAmongEqualNotes(chunk);
+    };
     for (const auto& bar : manager.GetSystems())
         for (const auto& measure : bar->GetMeasures())
             for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
                 for (CDurationChunk* chunk : event->CollectVoices())
                     for (const CDurationChunk* other : event->CollectVoices())
-                        if (chunk->GetDots() == 1 && other->GetDots() == 1 &&
-                            other->GetDurationCode() < chunk->GetDurationCode() && StandsAmongEqualNotes(*chunk) &&
-                            ShareHead(*chunk, *other))
+                        if (isOfOther(*measure, *chunk, *other))
                             chunk->ChangeDots(transaction, 0, false);
     manager.UpdateTiming();
 }
