@@ -5,6 +5,7 @@
 #include "Framework/GDI/DC.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Drawing/PagePrinter.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "UI/Dialogs/Layout/StaffChoices.h"
@@ -369,6 +370,46 @@ TEST_F(LooksAfterCommandsTest, EndingsOverDiagramsStayClearOfTheWordsAboveThem)
     Run(commands::ChordNameAndFrets);
     ShowScore();
     EXPECT_THAT(FindCoveredWords(Score()), testing::IsEmpty());
+}
+
+/// With these numbers of bars the last page is nearly full, or holds little more than a line.
+TEST_F(LooksAfterCommandsTest, NoLineIsLeftAloneOnTheLastPage)
+{
+    for (const int barCount : {30, 40, 60, 70}) {
+        QByteArray xml = "<score-partwise><part-list><score-part id='P'><part-name>Piano</part-name></score-part>"
+                         "</part-list><part id='P'>";
+        for (int bar = 0; bar < barCount; ++bar) {
+            xml += "<measure number='" + QByteArray::number(bar + 1) + "'>";
+            if (bar == 0)
+                xml += "<attributes><divisions>1</divisions><time><beats>4</beats><beat-type>4</beat-type></time>"
+                       "<staves>2</staves></attributes>";
+            for (const char* staff : {"1", "2"}) {
+                for (int beat = 0; beat < 4; ++beat)
+                    xml += QByteArray("<note><pitch><step>E</step><octave>4</octave></pitch><duration>1</duration>"
+                                      "<type>quarter</type><staff>") +
+                           staff + "</staff></note>";
+                xml += *staff == '1' ? "<backup><duration>4</duration></backup>" : "";
+            }
+            xml += "</measure>";
+        }
+        Open(MakeFile(("piece" + std::to_string(barCount) + ".xml").c_str(), xml + "</part></score-partwise>"));
+        auto& text = *CTextChunk::Insert(Edit(), LineOf(0, barCount - 1).FirstMeasure(), 0);
+        text.SetTextData(TextData("Attacca", 0));
+        text.SetPitch(HeightAt(-30));
+        MakeRoomForVerses(Edit(), text);
+        ShowScore();
+        ASSERT_FALSE(HasLoneLastLine(Bars().GetPart())) << barCount << " bars as they were opened";
+        Select(0, 3);
+        InsertCopyOfSelection(4);
+        ShowScore();
+        EXPECT_FALSE(HasLoneLastLine(Bars().GetPart())) << barCount << " bars pasted";
+        History().Undo();
+        ShowScore();
+        Context().GoToLine(LineOf(0, 0).GetSystemLine());
+        Run(commands::RemoveSystem);
+        ShowScore();
+        EXPECT_FALSE(HasLoneLastLine(Bars().GetPart())) << barCount << " bars without the first line";
+    }
 }
 
 } // namespace

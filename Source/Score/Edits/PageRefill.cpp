@@ -408,6 +408,15 @@ void PageRefill::PlaceAnew(const std::vector<CSystem*>& refilled, bool mayBreakA
     PutTextsBack();
 }
 
+void PageRefill::AvoidLoneLine()
+{
+    if (hadLoneLine || part.pageSetup.FollowsScan() || part.GetScore()->GetViewMode() == CScore::LongView)
+        return;
+    part.Relayout();
+    if (HasLoneLastLine(part))
+        KeepPageTexts(transaction, part, [&] { SaveLastPage(transaction, part); });
+}
+
 void PageRefill::PaginateWithSigns()
 {
     part.Paginate(false);

@@ -48,6 +48,9 @@ public:
     /// For an edit that gives all staves another size. Lines that the user has chosen keep their bars if these fit.
     void RunOnAllLines(bool areSmaller = false);
     void PutTextsBack(); ///< All that is to do when no bar has come or gone after all.
+    /// At the end of an edit that brings bars or takes some: when it has left the last line alone on its page, the
+    /// others take that in, or give it company.
+    void AvoidLoneLine();
     /// The user has chosen how many bars the lines of this range have. Their bars are equally wide where all have
     /// enough room then. A line that cannot hold so many has fewer.
     void SetBarsPerLine(int firstBar, int lastBar, int barsPerLine);

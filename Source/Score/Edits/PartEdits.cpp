@@ -469,6 +469,8 @@ private:
             AddToFirstPage(transaction, part, textsOfNextPiece);
         if (!shared.handedOver.empty())
             KeepPageTexts(transaction, part, [&] { MakeRoomForHandedOver(); });
+        if (pages && !touched.empty())
+            pages->AvoidLoneLine();
     }
 
     void MakeRoomForHandedOver()

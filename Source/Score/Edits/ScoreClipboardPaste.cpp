@@ -904,6 +904,8 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     tables.DropUnusedInstruments();
     verses.PutBack(transaction);
     PutVersesBelow(transaction, target, barIndex);
+    if (pages)
+        pages->AvoidLoneLine();
     tables.DropUnusedTextStyles();
     notes.Keep(transaction, *target.GetScore());
 }
