@@ -260,6 +260,7 @@ bool ApplyFormat(ScoreContext& context, const ScoreFormat& format)
     CPart& part = context.GetActivePart();
     Stages stages;
     std::optional<PageTexts> texts;
+    bool hadLoneLine = false;
     const bool movesLines = format.firstLineIndent || format.barsPerLine || format.spacing;
     const auto setBarsPerLine = [&] {
         PageRefill(transaction, part)
@@ -270,6 +271,7 @@ bool ApplyFormat(ScoreContext& context, const ScoreFormat& format)
             part.Paginate(false);
             if (part.pageSetup.FollowsScan())
                 LeaveScannedPages(transaction, part);
+            hadLoneLine = HasLoneLastLine(part);
             texts.emplace(transaction, part);
         });
     if (format.firstLineIndent)
@@ -290,7 +292,11 @@ bool ApplyFormat(ScoreContext& context, const ScoreFormat& format)
         stages.push_back(
             [&] { part.SetSpacing(transaction, spacing->betweenLines, spacing->aboveStaff, spacing->belowStaff); });
     if (movesLines)
-        stages.push_back([&] { texts->PutBack(transaction, part); });
+        stages.push_back([&] {
+            texts->PutBack(transaction, part);
+            if (!hadLoneLine && HasLoneLastLine(part)) // Texts below the music need room, too.
+                KeepPageTexts(transaction, part, [&] { SaveLastPage(transaction, part); });
+        });
     if (format.scalePercent)
         stages.push_back(
             [&] { score.ScaleWithUndo(transaction, std::max(*format.scalePercent, SmallestScalePercent)); });
