@@ -105,6 +105,7 @@ struct Passage
     size_t lineCount = 0;
     size_t pageCount = 0;
     size_t spareLines = 0; ///< how many more would fit on its last page
+    size_t singleBars = 0; ///< in lines of their own
     size_t linesAlone = 0; ///< so few that nobody wants to turn to its last page for them; the others hold more
 };
 
@@ -121,6 +122,7 @@ std::vector<Passage> FindPassages(const CPart& part, const LayoutDraft& draft, s
         for (const auto& line : page->GetLines()) {
             tallest = std::max(tallest, line->GetHeight());
             passage.barCount += line->GetColumns().size();
+            passage.singleBars += line->GetColumns().size() == 1 ? 1 : 0;
             isEdited |= !draft.IsFormerLine(*line);
         }
         ++passage.pageCount;
@@ -406,7 +408,8 @@ private:
         for (size_t i = 0, first = 0; i < before.size(); first += before[i++].barCount) {
             const size_t mostPages = before[i].pageCount - (lineCounts[i] < before[i].lineCount ? 1 : 0);
             const bool isWanted = !draft.IsEdited() || lineCounts[i] != before[i].lineCount;
-            if (isWanted && after[i].linesAlone != 1 && after[i].pageCount <= mostPages)
+            const bool leavesBarsAlone = after[i].singleBars > before[i].singleBars;
+            if (isWanted && after[i].linesAlone != 1 && after[i].pageCount <= mostPages && !leavesBarsAlone)
                 continue;
             hasFailed = true;
             draft.SetWidths(widths, first, first + before[i].barCount);
