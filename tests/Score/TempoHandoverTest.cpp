@@ -9,7 +9,10 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Edits/TextsOfPage.h"
+#include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffSign.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
 
@@ -256,6 +259,25 @@ TEST_F(TempoHandover, ItStandsClearOfTheNextBarWhenItsOwnIsShort)
     const int32_t id = tempo.GetId();
     DeleteBars(0, 0);
     EXPECT_GT(static_cast<CMeasureChunk&>(*Measure(0, 0).FindChunkById(id)).GetPitch(), HeightAt(22));
+}
+
+TEST_F(TempoHandover, ItHasRoomBetweenTheStaves)
+{
+    constexpr int LowStep = -6;
+    for (int bar = 0; bar < 8; ++bar) {
+        Measure(0, bar).SetParam(CMeasure::SpaceBelow, 3 * StaffSpace);
+        Measure(1, bar).SetParam(CMeasure::SpaceAbove, 2 * StaffSpace);
+    }
+    AddNote(Measure(0, 4), 3 * FirstNote, duration::Quarter, LowStep);
+    CTextChunk& words = *CTextChunk::Insert(edit, Measure(1, 0), FirstNote);
+    words.SetTextData(TextData("Andante", 0));
+    words.SetPitch(HeightAt(12));
+    DeleteBars(0, 3);
+    Part().Relayout();
+    const SystemLine& line = *Part().CollectLines().front();
+    const std::vector<PlacedText> placed = FindPlacedTexts(line.GetStaffLines()[1].get(), IsAnyText);
+    ASSERT_EQ(placed.size(), 1U);
+    EXPECT_GT(placed.front().box.top, line.GetStaffLineY(*line.GetStaffLines()[0]) + (8 - LowStep) * StaffSpace / 2);
 }
 
 TEST_F(TempoHandover, NewBarsLeaveTheTempoOfTheMusicBehindThem)

@@ -404,8 +404,9 @@ private:
         std::vector<CSystem*> going;
         std::copy_if(touched.begin(), touched.end(), std::back_inserter(going),
                      [](const CSystem* bar) { return IsSelectedWholly(*bar); });
-        HandOverTempo(transaction, going);
+        const std::vector<CSystem*> heirs = HandOverTempo(transaction, going);
         shared = KeepSharedSigns(transaction, touched);
+        shared.handedOver.insert(shared.handedOver.end(), heirs.begin(), heirs.end());
         for (CSystem* bar : touched)
             lengths.emplace_back(bar, bar->GetContentLength());
         EmptySelectedMeasuresOfVisitors(transaction, part);

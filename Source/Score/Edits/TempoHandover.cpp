@@ -215,8 +215,10 @@ Signs ListReturns(const CMeasure& measure)
     return returns;
 }
 
-void HandOver(CEditTransaction& transaction, const CSystem& from, const CSystem& to, bool awaitsReturn)
+/// Returns whether there was anything.
+bool HandOver(CEditTransaction& transaction, const CSystem& from, const CSystem& to, bool awaitsReturn)
 {
+    bool hasMoved = false;
     for (const auto& measure : from.GetMeasures()) {
         const std::vector<Signs> tempos = ListTempos(*measure);
         Signs tempo = tempos.empty() ? Signs() : tempos.back();
@@ -236,9 +238,11 @@ void HandOver(CEditTransaction& transaction, const CSystem& from, const CSystem&
             std::remove_if(returns.begin(), returns.end(), [](const auto* sign) { return !StandsAtStart(*sign); }),
             returns.end());
         MoveToStart(transaction, tempo, *heir);
+        hasMoved = true;
         for (CMeasureChunk* sign : returns) // They would say the same again.
             sign->DeleteWithUndo(transaction);
     }
+    return hasMoved;
 }
 
 /// Players look for the letter where its music goes on. A bar that has its own keeps that.
@@ -382,21 +386,23 @@ void ChangeDefaultTempo(CEditTransaction& transaction, CScore& score, const Defa
     score.SetDefaultTempoWithUndo(transaction, tempo);
 }
 
-void HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& going)
+std::vector<CSystem*> HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& going)
 {
-    const CSystem* heir = nullptr;
+    std::vector<CSystem*> heirs;
+    CSystem* heir = nullptr;
     const bool awaitsReturn = !going.empty() && AwaitsReturn(going);
     for (auto bar = going.rbegin(); bar != going.rend(); ++bar) { // The last tempo holds.
-        const CSystem* next = (*bar)->GetNextSystem();
+        CSystem* next = (*bar)->GetNextSystem();
         if (next == nullptr || BeginsMovement(*next))
             heir = nullptr;
         else if (bar == going.rbegin() || next != *std::prev(bar))
             heir = next;
-        if (heir != nullptr && !BeginsWithTempo(*heir))
-            HandOver(transaction, **bar, *heir, awaitsReturn);
+        if (heir != nullptr && !BeginsWithTempo(*heir) && HandOver(transaction, **bar, *heir, awaitsReturn))
+            heirs.push_back(heir);
         if (heir != nullptr)
             HandOverLetter(transaction, **bar, *heir);
     }
+    return heirs;
 }
 
 } // namespace vx

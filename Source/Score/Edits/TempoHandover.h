@@ -14,8 +14,8 @@ struct DefaultTempo;
 
 /// Before bars are deleted, in their order: the tempo that begins in them, with its words and its number, holds for the
 /// music that follows. The next bar takes it over, and their last rehearsal letter, unless that has its own or begins
-/// another movement.
-void HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& going);
+/// another movement. Returns the bars that have got a tempo, whose lines may need room for it.
+std::vector<CSystem*> HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& going);
 
 /// After new bars, which are played in this tempo, have come before the first one of a piece: the tempo that stands
 /// over the former beginning goes to the new one, so that whoever changes it there changes it for all. It stays where
