@@ -387,15 +387,21 @@ private:
         return up.stemRect != upper || down.stemRect != lower;
     }
 
-    /// One stem keeps only the shared head at which it begins, and the other has the rest.
+    static bool Reaches(const CLocStem& stem, const CLocNote& head)
+    {
+        return stem.stemRect.top < head.headRect.bottom && stem.stemRect.bottom > head.headRect.top;
+    }
+
+    /// One stem keeps only the shared head at which it begins, and the other has the rest, as far as it reaches.
     void DivideSharedHeads()
     {
         const bool bKeeps = (b.pointsDown && a.notes.Count() > 1) || b.notes.Count() == 1;
         CLocStem &keeper = bKeeps ? b : a, &other = bKeeps ? a : b;
         const int position = FirstHeadOf(keeper);
+        RemoveHeadsIf(other, [&](const CLocNote& note) { return !Reaches(other, note); });
         HeadSet lost = bKeeps ? involvedOfB : involvedOfA;
         for (int i = 0; i < keeper.notes.Count(); ++i)
-            lost[i] = lost[i] && keeper.notes[i].position != position;
+            lost[i] = lost[i] && keeper.notes[i].position != position && Reaches(other, keeper.notes[i]);
         RemoveHeads(keeper, lost);
         if (other.notes.Count() > 1 && !GoesOnTo(position, other) && !HasSecondBeside(position, other) &&
             !LeadsTo(position, other))

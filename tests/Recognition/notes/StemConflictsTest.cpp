@@ -339,6 +339,10 @@ TEST_F(DrawnStems, ThatHaveFoundEachOthersHeadsDivideThem)
     EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
     EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 138 131, down 134") << "each has the head at which it begins";
 
+    up = Stem(425, 100, 200, "L136 L134 L131"), down = Stem(400, 195, 320, "R136 R134 R131");
+    EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
+    EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 136, down 134 131") << "and none beyond its other end";
+
     CLocStem stroke = Stem(700, 232, 270, "R132");
     up = Stem(725, 170, 240, "L132");
     EXPECT_EQ(ResolveStemPair(up, stroke, Staff().context), &stroke);
