@@ -40,6 +40,8 @@ constexpr int StemOfSlur = 4;                  // spaces, which it may keep from
 constexpr int BeamedStemOfSlur = 12;           // spaces, from a head to a slur beyond the beam of its stem
 constexpr double ClearOfNotes = 0.6;           // spaces, by which a broken spanner runs past the notes of its line
 constexpr int FarthestFromLineEnd = 2;         // spaces
+constexpr double FarthestTieFromHead = 0.85;   // spaces, above or below its middle
+constexpr double FarthestTieIntoHead = 0.6;    // spaces, from its edge
 constexpr int SteepestTie = 3, HighestTie = 5; // spaces, between its ends and up to its apex
 
 template <class Spanner>
@@ -292,16 +294,21 @@ bool BeginsAtGrace(const CNoteChunk& start, const RecogArc& arc, const std::vect
     });
 }
 
+bool CanBeTied(const CNoteChunk& start, const CNoteChunk& end, const RecogArc& arc,
+               const std::vector<CVerticalEventChunk*>& events)
+{
+    return !ArePortato(start, end) && start.GetPosition() == end.GetPosition() && !ChangesPitch(start, end) &&
+           start.GetVerticalEvent()->GetBarPositionKey() < end.GetVerticalEvent()->GetBarPositionKey() &&
+           !end.GetVerticalEvent()->IsGrace() && !BeginsAtGrace(start, arc, events);
+}
+
 bool MayBeTied(const CNoteChunk& start, const CNoteChunk& end, const RecogArc& arc,
                const std::vector<CVerticalEventChunk*>& events)
 {
     // Only a tie begins and ends within chords. A slur keeps outside.
     const bool isInside = PlaceOf(start, arc, true, events) == PlaceInChord::Inside &&
                           PlaceOf(end, arc, false, events) == PlaceInChord::Inside;
-    return !ArePortato(start, end) && start.GetPosition() == end.GetPosition() && !ChangesPitch(start, end) &&
-           start.GetVerticalEvent()->GetBarPositionKey() < end.GetVerticalEvent()->GetBarPositionKey() &&
-           !end.GetVerticalEvent()->IsGrace() && !BeginsAtGrace(start, arc, events) &&
-           (isInside || !SkipsNotes(start, end, events));
+    return CanBeTied(start, end, arc, events) && (isInside || !SkipsNotes(start, end, events));
 }
 
 /// The note at the other end of a level arc that could be tied to this one, though another may be nearer to that end.
@@ -320,6 +327,34 @@ CNoteChunk* FindTiePartner(const CNoteChunk* note, const RecogArc& arc, bool isS
                     (isStart ? MayBeTied(*other, *note, arc, events) : MayBeTied(*note, *other, arc, events)))
                     return other;
     return nullptr;
+}
+
+/// Two notes that an arc ties, whatever lies between them: it begins and ends at the sides of their heads, close to
+/// their height. A slur reaches to their middles, farther above or below. Null where there are none.
+std::pair<CNoteChunk*, CNoteChunk*> FindNotesBeside(const RecogArc& arc, int space,
+                                                    const std::vector<CVerticalEventChunk*>& events)
+{
+    const auto standsBeside = [&](const CNoteChunk& note, CPoint end, bool isStart) {
+        const CRect head = note.GetRecogRect().rect;
+        const int gap = isStart ? end.x - head.right : head.left - end.x,
+                  outwards = arc.convexDown ? end.y - head.Center().y : head.Center().y - end.y;
+        return gap >= -FarthestTieIntoHead * space && 2 * gap <= space && outwards > 0 &&
+               outwards <= FarthestTieFromHead * space && IsFreeForTie(&note, isStart);
+    };
+    const auto findBeside = [&](CPoint end, bool isStart) {
+        std::vector<CNoteChunk*> found;
+        for (const CVerticalEventChunk* event : events)
+            for (const CStemChunk* stem : event->CollectStems())
+                for (const auto& note : stem->GetNotes())
+                    if (standsBeside(*note, end, isStart))
+                        found.push_back(note.get());
+        return found;
+    };
+    for (CNoteChunk* start : findBeside(arc.start, true))
+        for (CNoteChunk* end : findBeside(arc.end, false))
+            if (CanBeTied(*start, *end, arc, events))
+                return {start, end};
+    return {};
 }
 
 bool IsHeldOn(const CVerticalEventChunk& event)
@@ -593,6 +628,10 @@ bool CScoreBuilder::AddTie(int cursor, const RecogArc& arc, const std::vector<co
         else if ((partner = FindTiePartner(start, arc, false, space, events)))
             end = partner;
     }
+    bool liesBetweenHeads = false;
+    if (!start || !end || !MayBeTied(*start, *end, arc, events))
+        if (const auto beside = FindNotesBeside(arc, space, events); beside.first != nullptr)
+            std::tie(start, end) = beside, liesBetweenHeads = true;
     const HooklessEnds broken = FindBrokenEnds(cursor, arc.start.x, arc.end.x);
     if (start != nullptr && end != nullptr && (broken.left || broken.right))
         return false; // One that goes on in another line has only one of its notes here.
@@ -601,7 +640,7 @@ bool CScoreBuilder::AddTie(int cursor, const RecogArc& arc, const std::vector<co
         return (either == start ? broken.right : broken.left) &&
                PlaceOf(*either, arc, either == start, events) == PlaceInChord::Inside;
     };
-    const bool isTie = start && end ? MayBeTied(*start, *end, arc, events)
+    const bool isTie = start && end ? liesBetweenHeads || MayBeTied(*start, *end, arc, events)
                                     : either && (IsOutermost(*either, events, either == start) || leavesChord());
     if (!isTie)
         return false;

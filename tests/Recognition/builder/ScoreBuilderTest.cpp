@@ -958,6 +958,18 @@ TEST_F(ScoreBuilder, ATieEndsBesideTheOtherHeadOfASecond)
     EXPECT_NE(measure.find("64~/3"), measure.npos) << measure;
 }
 
+TEST_F(ScoreBuilder, AnArcOverANoteWhoseStemPointsTheSameWayTiesOnlyHeadsAtWhoseSidesItEnds)
+{
+    const std::string notes = "clef 0 110 170 165 310 1\n stem 0 322 140 325 230 0 0\n head 0 300 220 325 240 0\n"
+                              "stem 0 472 170 475 260 0 0\n head 0 450 250 475 270 0\n stem 0 622 140 625 230 0 0\n"
+                              "head 0 600 220 625 240 0\n barline 0 900 0 0 0 1\n";
+    AddPage({{200}}, (notes + "slur 0 328 195 598 218 1").c_str());
+    AddPage({{200}}, (notes + "slur 0 312 180 612 206 1").c_str());
+    const Words measures = DescribeStaff(score, 0);
+    EXPECT_EQ(measures.at(0), "clef 72~/4 67/4 72/4");
+    EXPECT_EQ(measures.at(2), "clef slu[ 72/4 67/4 72/4 slu]");
+}
+
 TEST_F(ScoreBuilder, TwoVoicesOnOneNoteHaveTheirOwnTies)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n stem 0 322 140 325 230 0 0\n head 0 300 220 325 240 1\n"
