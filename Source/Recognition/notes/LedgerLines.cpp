@@ -3,6 +3,8 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/staves/StaffZones.h"
 
+#include <cmath>
+
 namespace vx {
 
 namespace {
@@ -178,6 +180,27 @@ LinesBeside FindLinesBeside(CRect area, const StaffSegment& lines, const StavePa
             found.rows.Add(lines.lineY[i]);
     walk(lines.Bottom(), +1);
     return found;
+}
+
+bool HasLedgerLinesTo(const CRect& head, const StaveParams& staff)
+{
+    const int space = staff.Space(), reach = std::max(space / 8, 1);
+    const auto hasInkAt = [&](int x, int y) {
+        for (int row = y - reach; row <= y + reach; ++row)
+            if (staff.image->RowRunAt(x, row).black)
+                return true;
+        return false;
+    };
+    const StaffSegment lines = staff.LinesAt(head.Center().x);
+    const int y = head.Center().y, direction = y < lines.Top() ? -1 : 1,
+              last = direction < 0 ? lines.Top() : lines.Bottom();
+    const double gap = lines.lineCount > 1 ? lines.Height() / (lines.lineCount - 1.) : space;
+    for (int number = 1; number * gap < direction * (y - last) + space / 4; ++number) {
+        const int line = last + direction * int(std::lround(number * gap));
+        if (!hasInkAt(head.left - space / 6, line) || !hasInkAt(head.right + space / 6, line))
+            return false;
+    }
+    return true;
 }
 
 std::vector<LedgerStack> ScanLedgerLines(const CRunLengthImage& image, const StaffLocData& staff, Span columns,

@@ -17,6 +17,9 @@ struct LinesBeside
 LinesBeside FindLinesBeside(CRect area, const StaffSegment& lines, const StaveParams& staff,
                             const std::array<CRect, 2>& beams = {});
 
+/// Whether each ledger line is printed that the staff would need for a head.
+bool HasLedgerLinesTo(const CRect& head, const StaveParams& staff);
+
 /// The ledger lines of one column of notes from the staff outwards, each a row high.
 using LedgerStack = std::vector<XYWHRect>;
 

@@ -4,6 +4,7 @@
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/DotDetection.h"
+#include "Recognition/notes/LedgerLines.h"
 #include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemConflicts.h"
 #include "Recognition/notes/StemLocalisation.h"
@@ -89,23 +90,8 @@ void CrossStaffPositions(CLocStem& stem, const CLocStem& copy, const StaveParams
 /// Whether each ledger line is printed that a staff would need for the heads of a stem.
 bool HasAllLedgerLines(const CLocStem& stem, const StaffLocData& staff)
 {
-    const int space = staff.context.Space(), reach = std::max(space / 8, 1);
-    const auto hasInkAt = [&](int x, int y) {
-        for (int row = y - reach; row <= y + reach; ++row)
-            if (staff.owner.Image().RowRunAt(x, row).black)
-                return true;
-        return false;
-    };
-    return std::all_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
-        const CRect& head = note.headRect;
-        const StaffSegment lines = staff.context.LinesAt(head.Center().x);
-        const int y = head.Center().y, direction = y < lines.Top() ? -1 : 1,
-                  last = direction < 0 ? lines.Top() : lines.Bottom();
-        for (int line = last + direction * space; direction * (y - line) > -space / 4; line += direction * space)
-            if (!hasInkAt(head.left - space / 6, line) || !hasInkAt(head.right + space / 6, line))
-                return false;
-        return true;
-    });
+    return std::all_of(stem.notes.begin(), stem.notes.end(),
+                       [&](const CLocNote& note) { return HasLedgerLinesTo(note.headRect, staff.context); });
 }
 
 enum class Keeper

@@ -169,13 +169,16 @@ int EndBelowHead(const CRect& stroke, const CRect& head, const StaveParams& staf
     return rows;
 }
 
-bool IsNearerToOtherStaff(const CRect& head, const StaffLocData& staff)
+/// Between two staves, it belongs to the one from which ledger lines lead to it, or else to the nearer one.
+bool BelongsToOtherStaff(const CRect& head, const StaffLocData& staff)
 {
     const XYWHRect box = RectToXYWH(head);
     const int distance = staff.DistanceToStaff(box);
+    const bool hasLines = HasLedgerLinesTo(head, staff.context);
     for (const int direction : {-1, 1})
         for (const StaffLocData* other : staff.owner.NeighboursAt(staff.staffIndex, direction, head.left))
-            if (other->DistanceToStaff(box) < distance)
+            if (const bool otherHasLines = HasLedgerLinesTo(head, other->context);
+                otherHasLines != hasLines ? otherHasLines : other->DistanceToStaff(box) < distance)
                 return true;
     return false;
 }
@@ -188,7 +191,7 @@ std::optional<SmallNote> FindSmallNote(CRect stroke, const StaffLocData& staff, 
         return std::nullopt;
     stroke.bottom = std::min(stroke.bottom, head->rect.bottom);
     if (stroke.Height() < ShortestStem * space || stroke.Height() > LongestStemOfChord * space ||
-        GoesOnBehind(stroke, head->rect, staff.context) || IsNearerToOtherStaff(head->rect, staff))
+        GoesOnBehind(stroke, head->rect, staff.context) || BelongsToOtherStaff(head->rect, staff))
         return std::nullopt;
     const SmallNote note{stroke, head->rect, CertaintyOfSmallHead(*head, staff)};
     if (note.certainty < LeastCertainty || IsOfSign(note, staff))

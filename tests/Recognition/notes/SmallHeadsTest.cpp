@@ -1,7 +1,9 @@
 #include "Recognition/notes/SmallHeads.h"
 
 #include "Recognition/DrawnPage.h"
+#include "Recognition/PageNetworks.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/SmallNotes.h"
 
 #include <gtest/gtest.h>
 
@@ -29,6 +31,32 @@ TEST(SmallHeads, EndBelowTheLedgerLineOfTheNextNote)
     const std::optional<HeadPatch> head = FindHeadPatch(stem, CLocStem::Lower, set.StaffData(0).context);
     ASSERT_TRUE(head);
     EXPECT_GE(head->rect.top, HeadTop);
+}
+
+/// It may be the farther one.
+TEST(SmallNotes, BelongToTheStaffFromWhichLedgerLinesLeadToThem)
+{
+    constexpr int Space = 20, StemX = 400, HeadY = 270;
+    for (const bool isOfLower : {false, true}) {
+        DrawnPage page(1000, 700);
+        StaffTable table;
+        table.staves = {page.Staff(50, 950, 100, Space), page.Staff(50, 950, 400, Space)};
+        for (int row = -6; row <= 6; ++row) {
+            const int half = int(9 * std::sqrt(1 - row * row / 42.)), x = StemX - 7 - row / 3;
+            page.Fill({x - half, HeadY + row, x + half, HeadY + row + 1});
+        }
+        const CRect stem(StemX, HeadY - 55, StemX + 2, HeadY);
+        page.Fill(stem);
+        for (int y = isOfLower ? HeadY + Space / 2 : 180 + Space; isOfLower ? y < 400 : y < HeadY; y += Space)
+            page.Fill({StemX - 24, y - 1, StemX + 10, y + 1});
+        PageNetworks engine(page);
+        CLocMgrSet set(page.Runs(), table);
+        set.engine = &engine;
+        set.SetUpStaffGeometry();
+        set.StaffData(0).candidateRects = {RectToXYWH(stem)};
+        for (const int staff : {0, 1})
+            EXPECT_EQ(FindSmallNotes(set.StaffData(staff), HeadSizes(set)).size(), staff == int(isOfLower));
+    }
 }
 
 } // namespace
