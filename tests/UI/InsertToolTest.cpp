@@ -728,6 +728,40 @@ TEST_F(InsertToolTest, AWrongNoteThatIsDeletedLeavesNothingBehind)
     }
 }
 
+TEST_F(InsertToolTest, ASlurOrATrillGoesWithTheNoteThatLeavesItNothingToCover)
+{
+    const auto slurFrom = [&](size_t first, size_t last) {
+        CreateSlur(Edit(), {&Measure(0, 1), Event(0, 1, first).GetPosition() - 1},
+                   {&Measure(0, 1), Event(0, 1, last).GetPosition() + 1});
+    };
+    const size_t steps = History().UndoCount();
+    for (const size_t deleted : {0, 1}) {
+        slurFrom(0, 1);
+        ShowScore();
+        Erase({PaletteCluster}, PointOf(Note(deleted)));
+        EXPECT_EQ(FindSpanner(tags::Slur), nullptr) << deleted;
+        History().Undo();
+        EXPECT_NE(FindSpanner(tags::Slur), nullptr) << "The same step brings it back.";
+        UndoBackTo(steps);
+    }
+    slurFrom(0, 2);
+    ShowScore();
+    Erase({PaletteCluster}, PointOf(Note(0)));
+    EXPECT_NE(FindSpanner(tags::Slur), nullptr) << "Two notes are left.";
+    Stem(0, 1, 0).Select();
+    Run(commands::Delete);
+    EXPECT_EQ(FindSpanner(tags::Slur), nullptr);
+    UndoBackTo(steps);
+
+    Band(PaletteTrill);
+    ASSERT_NE(FindSpanner(tags::Trill), nullptr);
+    for (int note = 0; note < 4; ++note) {
+        EXPECT_NE(FindSpanner(tags::Trill), nullptr) << note;
+        Erase({PaletteCluster}, PointOf(Note(0)));
+    }
+    EXPECT_EQ(FindSpanner(tags::Trill), nullptr);
+}
+
 TEST_F(InsertToolTest, TheMenuOfVoicesMovesWhatIsSelected)
 {
     WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 4:50 4:50 2:50 | 2:50 2:50");

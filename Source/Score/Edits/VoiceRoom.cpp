@@ -22,6 +22,7 @@
 #include <array>
 #include <cstdlib>
 #include <limits>
+#include <map>
 #include <numeric>
 #include <optional>
 #include <set>
@@ -873,6 +874,43 @@ void Delete(CEditTransaction& transaction, CDurationChunk& chunk, bool keepsTime
     }
 }
 
+/// The slurs and trills over chords that go. Those that have nothing left to join or to play go with them. A slur that
+/// leads to no other chord, but into music that the score doesn't have, stays while it has its own.
+class SpannersOverDeleted
+{
+public:
+    explicit SpannersOverDeleted(const std::vector<CDurationChunk*>& chunks)
+    {
+        for (const CDurationChunk* chunk : chunks) {
+            for (CLongChunkData* slur : chunk->GetSpanners(tags::Slur))
+                counts[slur->GetId()] = {slur, CountChords(*slur)};
+            for (CLongChunkData* trill : chunk->GetSpanners(tags::Trill))
+                counts[trill->GetId()] = {trill, CountChords(*trill)};
+        }
+    }
+
+    void DeleteLeftovers(CEditTransaction& transaction) const
+    {
+        for (const auto& [id, before] : counts) {
+            const auto& [spanner, count] = before;
+            const int left = CountChords(*spanner);
+            if (left < count && left < (spanner->tag == tags::Slur ? 2 : 1))
+                spanner->DeleteWithUndo(transaction);
+        }
+    }
+
+private:
+    static int CountChords(const CLongChunkData& spanner)
+    {
+        std::set<const CVerticalEventChunk*> events;
+        for (const CDurationChunk* chord : spanner.GetCovered())
+            events.insert(chord->GetVerticalEvent());
+        return static_cast<int>(events.size());
+    }
+
+    std::map<int32_t, std::pair<CLongChunkData*, int>> counts; // by their ids
+};
+
 } // namespace
 
 int MakeRoomFor(CEditTransaction& transaction, CVerticalEventChunk& event, const NewChord& chord)
@@ -973,6 +1011,7 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
     // Music that is still being written moves back to the start when a wrong note before it goes.
     const bool isMarked = measure.HasDurationError();
     const bool hasVoices = !measure.GetStaff().IsTablature();
+    const SpannersOverDeleted spanners(chunks);
     std::set<int> touched;
     // A tuplet goes with the last of its notes, or the next ones would take their lengths from it.
     std::vector<CTupletChunkData*> tuplets;
@@ -1019,6 +1058,7 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
         if (IsEmpty(*tuplet))
             tuplet->DeleteWithUndo(transaction);
     }
+    spanners.DeleteLeftovers(transaction);
     SettleCorrectedMeasure(transaction, measure);
 }
 
