@@ -91,12 +91,31 @@ void CStaffBracketing::MarkEnds(const BracketGroup& group)
 void CStaffBracketing::DropLeftovers(const CStaffBracketing& before)
 {
     for (const BracketGroup& group : {bracketing::Bracket, bracketing::Brace}) {
-        const auto isAlone = [&](const Entry& entry) { return (entry.flags & group.all) == group.all; };
+        std::vector<Entry*> leftovers;
         for (size_t i = 0; i < entries.size(); ++i) {
-            if (isAlone(entries[i]) && !isAlone(before.entries[i]))
-                entries[i].flags &= ~group.all;
+            if (IsInGroupOfOne(i, group) && !before.IsInGroupOfOne(i, group))
+                leftovers.push_back(&entries[i]);
         }
+        for (Entry* entry : leftovers)
+            entry->flags &= ~group.all;
     }
+}
+
+/// Its ossias don't make a group of a staff: the same player reads them.
+bool CStaffBracketing::IsInGroupOfOne(size_t index, const BracketGroup& group) const
+{
+    const auto goesOnBeyond = [&](size_t i, int32_t edge) {
+        return (entries[i].flags & (group.member | edge)) == group.member;
+    };
+    size_t first = index, last = index;
+    while (first > 0 && goesOnBeyond(first, group.starts))
+        --first;
+    while (last + 1 < entries.size() && goesOnBeyond(last, group.ends))
+        ++last;
+    if ((entries[first].flags & group.starts) == 0 || (entries[last].flags & group.ends) == 0)
+        return false; // It is in none, or in one that has been cut open.
+    return std::count_if(entries.begin() + first, entries.begin() + last + 1,
+                         [](const Entry& entry) { return !entry.staff->IsOssia(); }) < 2;
 }
 
 void CStaffBracketing::JoinAsBefore(const CStaff& upper, const CStaff& lower, const CStaff& upperBefore,

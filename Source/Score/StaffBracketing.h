@@ -72,6 +72,7 @@ public:
 
 private:
     void DropLeftovers(const CStaffBracketing& before);
+    bool IsInGroupOfOne(size_t index, const BracketGroup& group) const;
     void RemoveEndsBetween(int upper, int lower, const BracketGroup& group);
     void MarkEnds(const BracketGroup& group);
 };

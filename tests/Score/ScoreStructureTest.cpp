@@ -2137,6 +2137,26 @@ TEST_F(ScoreStructure, StavesInAnotherOrderKeepTheirBracket)
     EXPECT_EQ(made.GetStaff(2)->GetBracketing(), Barlines.member | Barlines.ends | Bracket.member | Bracket.ends);
 }
 
+TEST_F(ScoreStructure, APlayerWithAnOssiaHasNoBracketAlone)
+{
+    using namespace bracketing;
+    CSystemManager& bars = AddSource("Trio", 1, {{"Violin", "1:76"}, {"Viola", "1:60"}, {"Cello", "1:48"}});
+    CEditTransaction edit(*sources.front(), nullptr);
+    CMeasure& ossia =
+        *bars.GetStaff(1)->GetOrCreateOssia(edit, CStaff::OssiaAbove, 0, *bars.GetStaff(1))->GetMeasure(0);
+    ossia.SetVisibleWithUndo(edit, true);
+    ossia.InsertWholeRest(edit);
+    CStaffBracketing groups(bars.GetPart());
+    groups.SetGroup(Bracket, {0, 1, 2, 3});
+    groups.Apply(edit);
+    Read();
+    Remove(Layout::Parts, {0, 2});
+    const CSystemManager& viola = Build();
+    ASSERT_EQ(viola.GetStaffCount(), 2);
+    for (const auto& staff : viola.GetStaves())
+        EXPECT_EQ(staff->GetBracketing() & Bracket.all, 0) << staff->GetIndex();
+}
+
 TEST_F(ScoreStructure, TemposGoToTheStaffThatComesToTheTop)
 {
     CSystemManager& bars = AddSource("Duo", 2, {{"Violin", "1:76 | 1:74"}, {"Cello", "1:48 | 1:50"}});
