@@ -116,6 +116,24 @@ TEST_F(PageSetup, ALayoutMadeWithTheMouseReachesThePagesAndIsKept)
     EXPECT_EQ(FirstPage(), before);
 }
 
+TEST_F(PageSetup, OnlyALayoutThatIsChosenReplacesMarginsThatCameWithTheScore)
+{
+    DocumentPageSetup& setup = ActiveDocument()->GetScore().GetParts().front()->pageSetup;
+    setup.UseSheet(210 * UnitsPerMillimetre, 297 * UnitsPerMillimetre);
+    const PageFormat usual = setup.templates[DocumentPageSetup::SingleTemplate];
+    setup.templates[DocumentPageSetup::SingleTemplate].leftMargin += 1000; // It keeps the name of the usual layout.
+    ActiveDocument()->GetScore().RelayoutParts();
+    const PageFormat own = FirstPage();
+    const size_t steps = ActiveDocument()->GetHistory().UndoCount();
+    replies = {ok};
+    Run(commands::PageSetup);
+    EXPECT_EQ(FirstPage(), own);
+    EXPECT_EQ(ActiveDocument()->GetHistory().UndoCount(), steps);
+    replies = {Choose("comboBoxCenter", 0), Choose("comboBoxCenter", 1), ok};
+    Run(commands::PageSetup);
+    EXPECT_EQ(FirstPage(), usual);
+}
+
 TEST_F(PageSetup, PaperOfAnotherSizeNeedsALayoutFirst)
 {
     const auto canEnd = [](bool expected) -> Reply {

@@ -116,6 +116,11 @@ void CDialogDocumentPageSetup::PrepareForm(Ui::CDialogDocumentPageSetup& made)
     form->btnFormatScore->setEnabled(offersFitToPage);
 
     const auto chosen = qOverload<int>(&QComboBox::currentIndexChanged);
+    for (LayoutChoice& choice : choices) {
+        const auto touch = [&choice] { choice.isUntouched = false; };
+        connect(choice.box, chosen, this, touch);
+        connect(choice.box, qOverload<int>(&QComboBox::activated), this, touch); // also when it is the same again
+    }
     connect(form->comboBoxMargins, chosen, this, &Self::OnModeChanged);
     connect(form->comboBoxTypes, chosen, this, &Self::OnPageTypeChanged);
     connect(form->comboBoxOrientation, chosen, this, &Self::OnPageTypeChanged);
@@ -233,12 +238,14 @@ void CDialogDocumentPageSetup::RefillLayouts()
 /// A preset that has been edited since the document took it is still known by its description.
 void CDialogDocumentPageSetup::SelectTemplates()
 {
-    for (const LayoutChoice& choice : choices) {
+    for (LayoutChoice& choice : choices) {
         const PageFormat& own = pageSetup.templates[choice.slot];
-        if (const int namesake = choice.box->findText(own.Describe().ToQString()); namesake >= 0)
+        const int namesake = choice.box->findText(own.Describe().ToQString());
+        if (namesake >= 0)
             choice.box->setCurrentIndex(namesake);
         const auto same = std::find(presets.formats.begin(), presets.formats.end(), own);
         Choose(*choice.box, int(same - presets.formats.begin()));
+        choice.isUntouched = namesake >= 0;
     }
 }
 
@@ -315,7 +322,7 @@ void CDialogDocumentPageSetup::CommitAndEnd(int answer)
     ExchangeDialogData(true);
     pageSetup.mode = GetMode();
     for (const LayoutChoice& choice : choices)
-        if (Uses(pageSetup.mode, choice.slot) && choice.box->count() > 0)
+        if (Uses(pageSetup.mode, choice.slot) && choice.box->count() > 0 && !choice.isUntouched)
             pageSetup.SetTemplate(choice.slot, presets.formats[GetChoice(*choice.box)]);
     if (pageSetup.mode != Setup::FromRecognition) {
         pageSetup.centerPaper = GetChoice(*form->comboBoxTypes);

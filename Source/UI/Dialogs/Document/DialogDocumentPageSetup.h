@@ -50,6 +50,8 @@ private:
         DocumentPageSetup::Template slot;
         QLabel* label;
         QComboBox* box;
+        /// While the user leaves it alone, it stands for the document's own format, whose margins may be others.
+        bool isUntouched = false;
     };
 
     void PrepareForm(Ui::CDialogDocumentPageSetup& made);

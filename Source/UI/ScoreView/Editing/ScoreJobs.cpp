@@ -236,6 +236,14 @@ bool ApplyPercussionMap(ScoreContext& context, const DrumSetMap& before, const D
 
 // Pages
 
+/// Whether both give the same pages.
+static bool AreAlike(const DocumentPageSetup& one, const DocumentPageSetup& other)
+{
+    return one.mode == other.mode && one.templates == other.templates &&
+           (one.mode != DocumentPageSetup::CenterOnPage ||
+            (one.centerPaper == other.centerPaper && one.centerOrientation == other.centerOrientation));
+}
+
 bool ApplyPageSetup(ScoreContext& context, const DocumentPageSetup& setup, const CPart* onlyPart)
 {
     CScore& score = context.GetScore();
@@ -247,6 +255,8 @@ bool ApplyPageSetup(ScoreContext& context, const DocumentPageSetup& setup, const
         DocumentPageSetup own = setup;
         if (onlyPart == nullptr)
             own.pages = part->pageSetup.pages; // the formats of its scanned pages
+        if (AreAlike(own, part->pageSetup))
+            continue;
         stages.push_back([&, own, changed = part.get()] { changed->SetPageSetupWithUndo(transaction, own, true); });
     }
     stages.push_back([&] { LeaveRecognisedLayout(transaction, score); });
