@@ -3389,6 +3389,10 @@ TEST_F(MusicXml, AFileHasItsOwnPaper)
     EXPECT_EQ(book.GetPageFormat(0).leftMargin, 15 * UnitsPerMillimetre);
     EXPECT_EQ(book.GetPageFormat(1).leftMargin, 25 * UnitsPerMillimetre);
 
+    EXPECT_EQ(book.mode, DocumentPageSetup::Facing);
+    EXPECT_EQ(read(a4 + margins("odd", 75) + margins("even", 76)).mode, DocumentPageSetup::LooseLeaf)
+        << "they are equal but for their rounding";
+
     const PageFormat own = read(Tag("page-height", 1200) + Tag("page-width", 900)).GetPageFormat(0);
     EXPECT_EQ(own.width, 180 * UnitsPerMillimetre);
     EXPECT_EQ(read(Tag("page-height", 1) + Tag("page-width", 1)).GetPageFormat(0),

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
 namespace vx {
 
@@ -41,6 +42,13 @@ void ReadMargins(const CVXXmlElement& margins, double tenth, int32_t least, Page
 }
 
 } // namespace
+
+/// Programs round the margins of either side on their own.
+static bool AreAlike(const PageFormat& one, const PageFormat& other)
+{
+    return std::abs(one.leftMargin - other.leftMargin) <= UnitsPerMillimetre &&
+           std::abs(one.rightMargin - other.rightMargin) <= UnitsPerMillimetre;
+}
 
 /// A file that states its paper was made for it. Without a size that somebody may have, it gets the usual one.
 void MusicXMLImporter::ReadPaper(const CVXXmlElement& root)
@@ -72,7 +80,7 @@ void MusicXMLImporter::ReadPaper(const CVXXmlElement& root)
             ReadMargins(margins, tenth, LeastMargin, even);
         areFacing |= type == "odd" || type == "even";
     }
-    if (areFacing && (odd.leftMargin != even.leftMargin || odd.rightMargin != even.rightMargin))
+    if (areFacing && !AreAlike(odd, even))
         setup.mode = Setup::Facing;
 }
 
