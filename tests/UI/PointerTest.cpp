@@ -157,6 +157,32 @@ TEST_F(Pointer, TheLeftButtonSelectsSymbolsAndTheRightOneABlockOfMeasures)
     EXPECT_TRUE(Context().GetSelection().IsEmpty());
 }
 
+TEST_F(Pointer, ASharpThatPassesAnotherNoteLeavesItNoNatural)
+{
+    CNoteChunk& moved = *Stem(0, 0, 0).GetNote(0);
+    CNoteChunk& passed = *Stem(0, 0, 1).GetNote(0);
+    CNoteChunk& reminder = *Stem(0, 0, 2).GetNote(0);
+    moved.SetPositionWithUndo(Edit(), NotePositionAt(4), true);
+    moved.SetAccidentalWithUndo(Edit(), CNoteChunk::Sharp);
+    passed.SetPositionWithUndo(Edit(), NotePositionAt(3), true);
+    reminder.SetPositionWithUndo(Edit(), NotePositionAt(6), true);
+    reminder.SetAccidentalWithUndo(Edit(), CNoteChunk::Natural);
+    ShowScore();
+    Run(commands::SelectTool);
+    Stem(0, 0, 0).Select();
+    const auto press = [&](Qt::Key key) { QTest::keyClick(View().GetWidget(), key, Qt::ControlModifier); };
+    press(Qt::Key_Down);
+    EXPECT_EQ(passed.GetAccidental(), CNoteChunk::Natural) << "It sounds as before.";
+    press(Qt::Key_Down);
+    EXPECT_EQ(passed.GetAccidental(), CNoteChunk::NoAccidental);
+    press(Qt::Key_Up);
+    EXPECT_EQ(passed.GetAccidental(), CNoteChunk::Natural);
+    press(Qt::Key_Up);
+    EXPECT_EQ(passed.GetAccidental(), CNoteChunk::NoAccidental);
+    EXPECT_EQ(moved.GetAccidental(), CNoteChunk::Sharp);
+    EXPECT_EQ(reminder.GetAccidental(), CNoteChunk::Natural);
+}
+
 TEST_F(Pointer, AFrameOverPagesSideBySideHoldsTheMusicBetweenItsCorners)
 {
     AddBars(12);

@@ -29,6 +29,11 @@ std::vector<CNoteChunk*> NotesOf(const CSystem& bar)
     return notes;
 }
 
+bool IsInForceAt(const CNoteChunk& note, int alteration)
+{
+    return note.GetVerticalEvent()->GetAlterationAt(note.GetPosition(), &note) == alteration;
+}
+
 } // namespace
 
 void KeptPitches::Remember(CSystem& bar)
@@ -46,7 +51,8 @@ void KeptPitches::Remember(CSystem& bar)
 void KeptPitches::Expect(const CNoteChunk& note, int alteration)
 {
     Add(note.GetMeasure()->GetSystem());
-    pitches[note.GetId()] = {note.ComputeDiatonicStep(), alteration};
+    const bool needsAccidental = note.GetAccidental() != CNoteChunk::NoAccidental && !IsInForceAt(note, alteration);
+    pitches[note.GetId()] = {note.ComputeDiatonicStep(), alteration, needsAccidental};
 }
 
 bool KeptPitches::Add(const CSystem& bar)
@@ -67,6 +73,20 @@ void KeptPitches::WriteAccidentals(CEditTransaction& transaction) const
         int passes = bar == nullptr ? MostPasses : 0;
         while (passes < MostPasses && WriteAccidentalsIn(transaction, *bar))
             ++passes;
+    }
+}
+
+void KeptPitches::DropNeedlessAccidentals(CEditTransaction& transaction) const
+{
+    for (const ScoreIdPath& path : bars) {
+        const auto* bar = path.Find<CSystem>(*score);
+        for (CNoteChunk* note : bar == nullptr ? std::vector<CNoteChunk*>() : NotesOf(*bar)) {
+            const auto before = pitches.find(note->GetId());
+            if (before != pitches.end() && before->second.needsAccidental &&
+                note->ComputeDiatonicStep() == before->second.diatonicStep &&
+                IsInForceAt(*note, before->second.alteration))
+                note->SetAccidentalWithUndo(transaction, CNoteChunk::NoAccidental);
+        }
     }
 }
 

@@ -35,12 +35,16 @@ public:
 
     /// Writes the accidentals that are missing. Call it when no ScoreUpdates::Pause is left.
     void WriteAccidentals(CEditTransaction& transaction) const;
+    /// Takes out those that only a note before them called for, which has moved away. What reminds the reader stays.
+    /// Call it before WriteAccidentals.
+    void DropNeedlessAccidentals(CEditTransaction& transaction) const;
 
 private:
     struct Pitch
     {
         int32_t diatonicStep;
         int alteration;
+        bool needsAccidental; ///< Without its own, the note would have sounded otherwise.
     };
     bool Add(const CSystem& bar); ///< Returns false when it is known already.
     bool WriteAccidentalsIn(CEditTransaction& transaction, const CSystem& bar) const;

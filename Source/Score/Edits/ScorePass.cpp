@@ -528,6 +528,7 @@ void ScorePass::TransposeSelected(int steps, int staffSteps)
             pitches.Remember(event.GetMeasure()->GetSystem());
     });
     ForEach<Event>([&](auto& event) { event.TransposeSelected(transaction, steps, staffSteps); });
+    pitches.DropNeedlessAccidentals(transaction);
     pitches.WriteAccidentals(transaction);
 }
 
