@@ -764,6 +764,19 @@ TEST_F(ScoreStructure, ANewNameBringsItsInstrument)
     EXPECT_EQ(bars.GetStaff(0)->GetShortName(), "Vla");
 }
 
+TEST_F(ScoreStructure, NewNamesAreSeenAlsoWhereTheSourceShowedNone)
+{
+    AddSource("I", 1, {{"Right hand", "1:72"}, {"Left hand", "1:48"}});
+    sources[0]->SetPageInt(setting::PartNames, setting::NoPartNames);
+    Read();
+    EXPECT_EQ(Build().GetPart().GetProperties().GetPageInt(setting::PartNames), setting::NoPartNames);
+    layout.Rename(layout.GetByRows(Layout::Parts).at(0), "Glass Harp");
+    layout.Rename(layout.GetByRows(Layout::Parts).at(1), "Double Bass");
+    const CPart& duo = Build().GetPart();
+    EXPECT_EQ(duo.GetProperties().GetPageInt(setting::PartNames), setting::NamesOnly);
+    EXPECT_GT(duo.GetPages().front()->GetLines().front()->GetLeftIndent(), 0) << "They have room.";
+}
+
 TEST_F(ScoreStructure, AStaffThatWasRenamedKeepsItsNewNameWhenItIsJoined)
 {
     AddSource("I", 1, {{"Violin", "1:60"}, {"Cello", "1:60"}});

@@ -1303,6 +1303,21 @@ static void BeginAsFirstPiece(CScore& score, const CScrStrucDoc& record)
     }
 }
 
+/// Whether the user has called a player what no staff of its music is called.
+static bool HasNewNames(const CScrStrucDoc& record)
+{
+    const auto isNew = [](const CScrStrucPart& part) {
+        return !part.name.IsEmpty() && std::none_of(part.segments.begin(), part.segments.end(), [&](const auto& each) {
+            const auto isCalledSo = [&](const auto& staff) { return GetNameForLists(*staff) == part.name; };
+            return each.staff != nullptr && std::any_of(each.staff->GetManager().GetStaves().begin(),
+                                                        each.staff->GetManager().GetStaves().end(), isCalledSo);
+        });
+    };
+    return std::any_of(record.scoreParts.begin(), record.scoreParts.end(), [&](const CScrStrucScorePart& scorePart) {
+        return std::any_of(scorePart.parts.begin(), scorePart.parts.end(), isNew);
+    });
+}
+
 /// Who was muted stays so beside others. But the part of the singer whom an accompaniment leaves out must be heard.
 static void LetSomebodySound(const CScore& score)
 {
@@ -1333,6 +1348,8 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
     ChooseLooksOfChords(target, record);
     ChooseLooksOfTuplets(target, record);
     ChooseLooksOfLyrics(target, record);
+    if (target.GetPageInt(setting::PartNames) == setting::NoPartNames && HasNewNames(record))
+        target.SetPageInt(setting::PartNames, setting::NamesOnly); // A piano needs none, but two players do.
 
     CScore& score = target.GetScore();
     CEditTransaction building(target, nullptr);
