@@ -2006,7 +2006,8 @@ TEST_F(PagesOfPaper, KeepATempoWithTheMusicWhereItReachesTheHeadings)
     AddNote(Measure(0, 0), MeasureWidth / 4, duration::Half);
     auto& text = AddChunk<CTextChunk>(Measure(0, 0), MeasureWidth / 4);
     text.SetPitch(HeightAt(23));
-    for (const auto& [words, isHeading] : {std::pair("slowly, with feeling", false), {"Words by John Miller", true}}) {
+    for (const auto& [words, isHeading] :
+         {std::pair("slowly, with feeling", false), {"IV.", false}, {"Words by John Miller", true}}) {
         text.SetTextData(TextData(words, 0));
         Paginate();
         EXPECT_EQ(BelongsToPage(text), isHeading) << words;

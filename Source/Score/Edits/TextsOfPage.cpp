@@ -68,8 +68,8 @@ bool IsTitleCloseToStaff(const PlacedText& placed, const StaffLine& staffLine)
                SmallestTitle * GetPitchOfLines(text, CETextStyleMgr::DefaultStyle);
 }
 
-/// "Not fast" and "Intro" begin over the first note or the metre, in letters like those of other words. They belong to
-/// the music, though high notes may push them as far up as titles stand.
+/// "Not fast", "Intro" and "I." begin over the first note or the metre, in letters like those of other words. They
+/// belong to the music, though high notes may push them as far up as titles stand.
 bool IsDirectionAtStart(const CTextChunk& text, const SystemLine& line)
 {
     constexpr double TallestLetters = 3.5, RoomOfMetre = 5, WidthOfNote = 2; // staff spaces
@@ -82,7 +82,8 @@ bool IsDirectionAtStart(const CTextChunk& text, const SystemLine& line)
     const double behindNote = (text.GetLinearX() - note->GetLinearX()) / space;
     return behindNote >= -RoomOfMetre && behindNote <= WidthOfNote &&
            GetPitchOfLines(text, text.GetTextData().styleIndex) <= TallestLetters * space &&
-           IsTextForAll(text.GetTextData(), true) && !NamesPeopleOrWork(text.GetTextData());
+           (IsTextForAll(text.GetTextData(), true) || IsNumberOfMovement(text.GetTextData())) &&
+           !NamesPeopleOrWork(text.GetTextData());
 }
 
 /// Returns whether the text stands under the title and the names that the program puts over the first line. High notes
