@@ -198,6 +198,11 @@ TEST_F(PageSetup, LengthsChangeOnlyWhenTouchedAndLeaveRoomForMusic)
     EXPECT_EQ(page.width, 4 * UnitsPerInch);
     EXPECT_EQ(page.width - page.leftMargin - page.rightMargin, UnitsPerInch);
     EXPECT_EQ(page.height - page.topMargin - page.bottomMargin, UnitsPerInch);
+
+    replies = {Type("spinBoxPageWidth", "5.83"), Type("spinBoxPageHeight", "8.27"), ok}; // A5
+    editor.RunModal();
+    EXPECT_NEAR(page.width, 148 * UnitsPerMillimetre, UnitsPerMillimetre / 5);
+    EXPECT_NEAR(page.height, 210 * UnitsPerMillimetre, UnitsPerMillimetre / 5);
 }
 
 TEST_F(PageSetup, ACutFileGivesWhatIsWholeAndIsKeptAside)
