@@ -460,6 +460,24 @@ TEST_F(BarSpacerTest, SyllablesGetRoomWhereTheBarHasSome)
     EXPECT_FALSE(HasCrowdedLyrics(Measure(0, 0), 0));
 }
 
+TEST_F(BarSpacerTest, HiddenSyllablesLeaveTheNotesWhereTheyStandWithoutWords)
+{
+    using namespace duration;
+    AddNotes(0, 0, {Quarter, Quarter, Half});
+    Part().pageSetup = LooseLeaves(24000, 90000);
+    Paginate();
+    Bar(0).Respace(building);
+    const std::vector<int32_t> withoutWords = Positions(0);
+    for (const int note : {0, 1})
+        Measure(0, 0).CollectVerticalEvents()[note]->SetLyricTextWithUndo(building, 0, "thoughtfully", ' ');
+    Bar(0).Respace(building);
+    EXPECT_NE(Positions(0), withoutWords);
+    document.SetPageInt(setting::Lyrics, setting::HideLyrics);
+    EXPECT_FALSE(HasCrowdedLyrics(Measure(0, 0), 0));
+    Bar(0).Respace(building);
+    EXPECT_EQ(Positions(0), withoutWords);
+}
+
 /// A player who rests sees another one's words in the ossia.
 TEST_F(BarSpacerTest, TheWordsOfACueKeepApartOverANarrowBar)
 {

@@ -15,6 +15,7 @@
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/Fingerings.h"
+#include "Score/Layout/LyricRow.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -152,7 +153,7 @@ double BarNeeds::RoomOfSyllable(const CSystem& bar, const LyricSyllable& syllabl
 {
     constexpr double GapOfWords = 0.35;
     constexpr double GapOfHyphen = 0.55;
-    if (syllable.IsEmpty() || syllable.text == "_")
+    if (syllable.IsEmpty() || syllable.text == "_" || !ShowsWords(bar.GetPart()))
         return 0;
     const tagETextStyle& style = bar.GetScore().textStyles.GetStyle(CETextStyleMgr::LyricStyle);
     return (EstimateWidth(syllable.text.ToQString(), style.font) +
@@ -307,6 +308,7 @@ void BarNeeds::CollectTexts(const CMeasure& measure)
         Chords,
         FirstVerse
     };
+    const bool showsWords = ShowsWords(bar.GetPart());
     std::map<int, std::map<int32_t, Reach>> rows; // by row and time
     const CVerticalEventChunk* last = nullptr;
     double starWidth = 0;
@@ -320,7 +322,7 @@ void BarNeeds::CollectTexts(const CMeasure& measure)
             for (const LyricSyllable& syllable : event->GetLyrics()) {
                 if (const double room = RoomOfSyllable(bar, syllable); room != 0)
                     rows[FirstVerse + syllable.line][TimeKeyOf(*event)] = {room / 2, room / 2};
-                hasLyrics = true;
+                hasLyrics = showsWords;
             }
             if (starWidth != 0)
                 rows[Pedals][TimeKeyOf(*event)].left += std::exchange(starWidth, 0);

@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Layout/AnnouncedSignatures.h"
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/LyricRow.h"
 #include "Score/Layout/PageFormat.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Staff.h"
@@ -378,6 +379,8 @@ double LineFiller::FindCrowding(double pull) const
 bool LineFiller::IsAccompaniedSong() const
 {
     return std::any_of(bars.begin(), bars.end(), [](const Bar& bar) {
+        if (!ShowsWords(bar.bar->GetPart()))
+            return false;
         const auto& measures = bar.bar->GetMeasures();
         const auto isSung = [](const auto& measure) { return measure->HasLyrics(); };
         return measures.size() <= MostStavesOfSong && std::any_of(measures.begin(), measures.end(), isSung) &&

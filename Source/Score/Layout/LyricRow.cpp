@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/BarContents.h"
 #include "Score/Layout/NoteExtents.h"
@@ -11,6 +12,7 @@
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
 
 #include <algorithm>
@@ -79,6 +81,8 @@ private:
 };
 
 } // namespace
+
+bool ShowsWords(const CPart& part) { return part.GetProperties().GetPageInt(setting::Lyrics) == setting::ShowLyrics; }
 
 int32_t HeightOfVerses(const StaffLine& line, int verseCount)
 {

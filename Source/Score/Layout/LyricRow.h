@@ -6,8 +6,12 @@
 namespace vx {
 
 class CMeasure;
+class CPart;
 class CVerticalEventChunk;
 class StaffLine;
+
+/// Whether the words of the score are seen and printed. Those that aren't take no room between the notes.
+bool ShowsWords(const CPart& part);
 
 /// Returns how high so many verses are at the staff.
 int32_t HeightOfVerses(const StaffLine& line, int verseCount);

@@ -5,16 +5,15 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
-#include "Score/DocumentSettings.h"
 #include "Score/Drawing/PrintedHeights.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Layout/Endings.h"
+#include "Score/Layout/LyricRow.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
-#include "Score/ScoreDocument.h"
 #include "Score/StaffBracketing.h"
 
 #include <algorithm>
@@ -112,7 +111,7 @@ void StaffLine::KeepItemsOfOssias()
 void StaffLine::BuildLyricItems()
 {
     lyricItems.Clear();
-    if (line.GetPart().GetProperties().GetPageInt(setting::Lyrics) != setting::ShowLyrics)
+    if (!ShowsWords(line.GetPart()))
         return;
     ForEachMeasure(*this, [&](CMeasure& measure, const CMeasure::LinePlace& place) {
         measure.AddVerticalEventHandles(lyricItems, place);

@@ -2,6 +2,7 @@
 
 #include "Score/Layout/ETextStyleMgr.h"
 #include "Score/Layout/LineFiller.h"
+#include "Score/Layout/LyricRow.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/Staff.h"
@@ -33,7 +34,7 @@ bool HasLyrics(const CSystem& bar)
 bool HasLyrics(const CPart& part)
 {
     const auto& bars = part.GetSystemManager().GetSystems();
-    return std::any_of(bars.begin(), bars.end(), [](const auto& bar) { return HasLyrics(*bar); });
+    return ShowsWords(part) && std::any_of(bars.begin(), bars.end(), [](const auto& bar) { return HasLyrics(*bar); });
 }
 
 /// Many small staves are for reading along, few are to be played from.
