@@ -15,7 +15,7 @@ constexpr double LeastLikeness = 0.84;         // the ink that two rests share, 
 constexpr double LeastLikenessOfOneSize = 0.7; // where the glyph is as large as the rest, and nothing else hangs on it
 constexpr double LeastRoughLikeness = 0.4;     // near the best place
 // Of a rest that is printed over a head, as shares of its ink
-constexpr double MostMissing = 0.08, LeastSeen = 0.35;
+constexpr double MostMissing = 0.08, LeastSeen = 0.3;
 constexpr double MostForeign = 0.25; // of other ink that nothing explains, by what is seen
 // In spaces
 constexpr double SmallestGlyph = 0.6, WidestGlyph = 1.8, HighestGlyph = 4;
@@ -41,6 +41,7 @@ struct Picture
                 *thick.At(x, y) = *At(x, y) | (x > area.left && *At(x - 1, y)) | (x + 1 < area.right && *At(x + 1, y));
         return thick;
     }
+    int CountInk() const { return int(std::count(ink.begin(), ink.end(), 1)); }
     std::uint8_t* At(int x, int y) { return &ink[(y - area.top) * area.Width() + x - area.left]; }
     const std::uint8_t* At(int x, int y) const { return &ink[(y - area.top) * area.Width() + x - area.left]; }
 
@@ -275,7 +276,10 @@ private:
             if (missing > mostMissing)
                 return 0;
         }
-        return missing <= MostMissing * all && seen >= LeastSeen * all && foreign <= MostForeign * seen ? seen : 0;
+        // Where heavy lines hide most of the rest, what is left of it fits the rim of any head.
+        return missing <= MostMissing * all && foreign <= MostForeign * seen && seen >= LeastSeen * model.CountInk()
+                   ? seen
+                   : 0;
     }
 
     const CLocMgrSet& set;

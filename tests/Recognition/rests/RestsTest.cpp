@@ -152,6 +152,27 @@ TEST_F(LooseGlyphs, ARestThatIsPrintedOverAHollowHeadIsKnownByTheOthersOfItsPage
         EXPECT_EQ(set.rests.GetAt(rest).value, RestKind::Sixteenth);
 }
 
+/// Such lines hide most of the other rests, too.
+TEST_F(LooseGlyphs, TheRimOfAHollowHeadBetweenHeavyLinesIsNoRest)
+{
+    for (int line = 100; line <= 180; line += 20)
+        page.Fill({50, line - 4, 950, line + 5});
+    table[0].lineSum = 45;
+    set.SetUpStaffGeometry();
+    for (const int x : {100, 200, 300})
+        DrawRest({x, 136}, 114, 112, 1);
+    AddNote({500, 150}, false);
+    page.Erase({492, 145, 508, 156});
+    page.Fill({485, 143, 488, 158}), page.Fill({484, 149, 485, 158}); // more of the rim than its box holds
+    set.StaffData(0).stems.back().notes[0].filled = false;
+    page.Runs();
+    EraseLocatedSymbols(set);
+    for (const int x : {100, 200, 300})
+        set.rests.AddRest(0, {x - 10, 114, x + 10, 136}, RestKind::Eighth);
+    FindRestsOnHeads(set);
+    EXPECT_EQ(set.rests.GetCount(), 3);
+}
+
 TEST_F(LooseGlyphs, TheDotOfARestMayStandFarBehindIt)
 {
     const auto countDots = [&](int x, const std::vector<CPoint>& dots) {
