@@ -111,7 +111,7 @@ XYWHRect TrillTest::Run(const XYWHRect& candidate) const
 {
     const XYWHRect free = PartAboveStaff(candidate);
     const StaveParams* staff = StaffBelow(free);
-    if (!staff)
+    if (!staff || HangsOnSmallNote(free, staff->Space()))
         return {};
     const int s = staff->Space(), wave = StartOfWave(free, s);
     XYWHRect trill = RunWithin({0, wave}, free, *staff);
@@ -121,6 +121,16 @@ XYWHRect TrillTest::Run(const XYWHRect& candidate) const
     if (const int top = BottomOfFinger(free, s); trill.IsEmpty() && top > free.y)
         trill = RunWithin({top, wave}, {free.x, top, free.width, free.Bottom() - top}, *staff);
     return trill;
+}
+
+/// Right below a high one, its slur crosses a ledger line as the letter t does its bar.
+bool TrillTest::HangsOnSmallNote(const XYWHRect& candidate, int space) const
+{
+    const CRect box = RectFromXYWH(candidate);
+    const std::vector<Rect16> notes = set.graceNotes.Rects();
+    return std::any_of(notes.begin(), notes.end(), [&](const CRect& note) {
+        return note.left < box.right && note.right > box.left && std::abs(box.top - note.bottom) < space;
+    });
 }
 
 /// With its letters within those borders.

@@ -27,6 +27,7 @@ private:
         int top, right;
     };
 
+    bool HangsOnSmallNote(const XYWHRect& candidate, int space) const;
     XYWHRect RunWithin(Borders borders, const XYWHRect& candidate, const StaveParams& staff) const;
     XYWHRect PartAboveStaff(XYWHRect candidate) const;
     int BottomOfFinger(const XYWHRect& candidate, int space) const;

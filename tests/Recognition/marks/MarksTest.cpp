@@ -242,6 +242,28 @@ TEST(Marks, WhereADigitWasReadForSureIsNoTrill)
     EXPECT_EQ(trills, (std::map<std::string, int>{{"! ", 0}, {"  ", 7}}));
 }
 
+/// Its slur crosses a ledger line there, which looks like a t.
+TEST(Marks, RightBelowASmallNoteIsNoTrill)
+{
+    std::map<bool, int> trills;
+    RunPage(TestPage("trills"), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) {
+        const CLocMgrSet& page = recognizer.Symbols();
+        trills.clear(); // by the pass before
+        for (const bool hasNote : {false, true})
+            for (int i = 0; i < page.trills.GetCount(); ++i) {
+                StaffTable staves = recognizer.Staves();
+                CLocMgrSet set(recognizer.Image(), staves);
+                set.SetUpStaffGeometry();
+                set.engine = page.engine;
+                const CRect& trill = page.trills.GetAt(i).rect;
+                if (hasNote)
+                    set.graceNotes.AddGroup(0, {trill.left, trill.top - 40, trill.left + 15, trill.top - 5}, 140, true);
+                trills[hasNote] += !TrillTest(set).Run(RectToXYWH(trill)).IsEmpty();
+            }
+    });
+    EXPECT_EQ(trills, (std::map<bool, int>{{false, 7}, {true, 0}}));
+}
+
 std::vector<CRect> TrillsOn(ToolkitImage page)
 {
     std::vector<CRect> found;
