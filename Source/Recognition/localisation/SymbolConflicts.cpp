@@ -42,12 +42,13 @@ int SquaredDistanceToHeads(const CRect& rect, const CLocStem& stem)
 }
 
 /// The lower of two voices has its staccato below. When its head stands beside that of the upper voice, a second lower,
-/// the dot above it lengthens the upper one, however near it is.
-bool IsBesideUpperVoice(const CLocStem& lower, const CLocStem& upper)
+/// the dot above it, or between both, lengthens the upper one, however near it is.
+bool IsBesideUpperVoice(const CLocStem& lower, const CLocStem& upper, const CRect& dot)
 {
     return lower.marks & StaccatoAbove && lower.pointsDown && !upper.pointsDown && !upper.stemless &&
            upper.notesRect.left < lower.notesRect.left && upper.notesRect.top < lower.notesRect.top &&
-           lower.notesRect.left - upper.notesRect.right < upper.notesRect.Width() / 2 &&
+           (lower.notesRect.left - upper.notesRect.right < upper.notesRect.Width() / 2 ||
+            dot.right <= lower.notesRect.left) &&
            lower.notesRect.top < upper.notesRect.bottom;
 }
 
@@ -62,7 +63,7 @@ void SettleDot(CLocStem& staccatoStem, const CRect dot, CLocStem& other)
         CRect first = note.dotsRect;
         first.right = std::min(first.right, first.left + first.Height());
         if (note.dots == 1 &&
-            (SquaredDistance(note.headRect, note.dotsRect) < nearest || IsBesideUpperVoice(staccatoStem, other)))
+            (SquaredDistance(note.headRect, note.dotsRect) < nearest || IsBesideUpperVoice(staccatoStem, other, dot)))
             staccatoStem.marks &= ~(StaccatoAbove | StaccatoBelow);
         else if (note.dots == 1)
             RemoveOverlappedDots(other, dot);

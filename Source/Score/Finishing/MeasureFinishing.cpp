@@ -77,15 +77,17 @@ bool Meet(const CVerticalEventChunk& upper, const CVerticalEventChunk& lower)
 /// one up and that of the other down, and closer than notes that follow each other. No note is followed by a whole one.
 bool StandsBeside(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
 {
-    constexpr double MostWidths = 2.3, MostWidthsWithWhole = 2.6; // of both heads and the gap between them
+    constexpr double MostWidths = 2.3, MostWidthsWithWhole = 2.6, MostWidthsWithDot = 3.1; // of all from left to right
     const std::vector<CDurationChunk*> upper = left.CollectVoices(), lower = right.CollectVoices();
     const auto isWhole = [](const CDurationChunk* chunk) { return chunk->GetDurationCode() <= duration::Whole; };
     const auto isUp = [&](const CDurationChunk* chunk) {
         return chunk->HoldsNotes() && !chunk->IsStemDown() && !isWhole(chunk);
     };
     const bool hasWhole = std::all_of(lower.begin(), lower.end(), isWhole);
+    const bool hasDot = std::any_of(upper.begin(), upper.end(), [](const auto* chunk) { return chunk->GetDots() > 0; });
+    const double mostWidths = hasDot ? MostWidthsWithDot : hasWhole ? MostWidthsWithWhole : MostWidths;
     if (!std::all_of(upper.begin(), upper.end(), isUp) || std::any_of(lower.begin(), lower.end(), isUp) ||
-        WidthOfBoth(left, right) > (hasWhole ? MostWidthsWithWhole : MostWidths) * MeanHeadWidth({&left, &right}))
+        WidthOfBoth(left, right) > mostWidths * MeanHeadWidth({&left, &right}))
         return false;
     return Meet(left, right);
 }

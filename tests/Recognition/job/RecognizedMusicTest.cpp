@@ -355,6 +355,10 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"A flat before the heads of two voices belongs to the one on its row", "flat-between-voices",
          "8.:75 16:75 4:79 & 8:66+73 8:70 4:75 | 4:77 4:75 & 4:68+76 4:66+73 | 4:74 4:78 & 4:71 4:77 | "
          "4:72 4:77 & 4:66+71 4:68+76"},
+        {"The lower voice may stand behind the dot of the upper one", "voice-behind-dots",
+         "4.:67 4.:69 & 4:65 8:64 4:67 8:65 | 4.:71 4.:65 & 4:69 8:67 4:64 8:62 | 4.:72 4.:69 & 4:71 8:69 8:67 8:65 "
+         "8:64 | "
+         "4.:71 4.:67 & 4:71 8:69 4:67 8:65"},
         {"A pedal sign that lies on notes gives them no accidentals", "pedals-on-notes",
          "16:50 16:61 16:62 16:59 8:61 8:50 | 16:54 16:61 16:62 16:59 8:61 8:50 | "
          "16:54 16:57 16:62 16:59 8:57 8:50 | 16:54 16:57 16:62 16:59 8:57 8:50 | "
