@@ -130,7 +130,9 @@ private:
         SpottedAccidental best;
         for (const double offset : {0., -0.25, 0.25, -0.5, 0.5})
             for (const SpottedAccidental& spotted : spotter.Along(head.head.Center().y + Pixels(offset), middles))
-                if (spotted.weight > best.weight && IsUnmistakable(spotted))
+                if (spotted.weight > best.weight &&
+                    (IsUnmistakable(spotted) ||
+                     (offset == 0 && spotted.code == AccidentalCode::Natural && spotted.IsPlain())))
                     best = spotted;
         const StaffSegment lines = staff.context.LinesAt(best.rect.left);
         const int y = best.rect.Center().y, margin = Pixels(FarthestKey);

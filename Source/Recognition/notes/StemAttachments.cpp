@@ -349,21 +349,23 @@ bool ClearLineMarks(CLocStem& stem, CRect ledgerLines, const StaveParams& staff)
 }
 
 /// Where two voices meet, both may have found the same one. It stands on the row of its own head; that of a flat shows
-/// at the foot of its stem.
+/// at the foot of its stem, that of the others half-way between the ends of their strokes.
 static int DistanceToAccidental(const CLocNote& note, const StaveParams& staff)
 {
     constexpr double RowAboveFoot = 0.65, ShortestStem = 1.5, LongestStem = 3.2; // spaces
     const CRect& rect = note.accRect;
-    int row = rect.Center().y;
-    if (note.accidental == AccidentalCode::Flat) {
-        Run stem;
-        for (int x = rect.left - staff.Space() / 8; x < rect.Center().x; ++x)
-            if (const Run run = staff.image->ColumnRunAt(x, rect.Center().y);
-                run.black && run.Length() > stem.Length() && run.Length() < LongestStem * staff.Space())
-                stem = run;
-        if (stem.Length() > ShortestStem * staff.Space())
-            row = stem.end - int(RowAboveFoot * staff.Space());
-    }
+    const bool isFlat = note.accidental == AccidentalCode::Flat;
+    Run stem;
+    int top = INT_MAX, bottom = 0;
+    for (int x = rect.left - staff.Space() / 8; x < (isFlat ? rect.Center().x : rect.right); ++x)
+        if (const Run run = staff.image->ColumnRunAt(x, rect.Center().y);
+            run.black && run.Length() > ShortestStem * staff.Space() && run.Length() < LongestStem * staff.Space()) {
+            stem = run.Length() > stem.Length() ? run : stem;
+            top = std::min(top, run.start), bottom = std::max(bottom, run.end);
+        }
+    const int row = stem.Length() == 0 ? rect.Center().y
+                    : isFlat           ? stem.end - int(RowAboveFoot * staff.Space())
+                                       : (top + bottom) / 2;
     return std::abs(note.headRect.Center().y - row);
 }
 

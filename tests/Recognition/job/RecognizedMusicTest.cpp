@@ -355,6 +355,12 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"A flat before the heads of two voices belongs to the one on its row", "flat-between-voices",
          "8.:75 16:75 4:79 & 8:66+73 8:70 4:75 | 4:77 4:75 & 4:68+76 4:66+73 | 4:74 4:78 & 4:71 4:77 | "
          "4:72 4:77 & 4:66+71 4:68+76"},
+        {"So does a natural", "naturals-between-voices",
+         "4.:47 4.:47 & 4:45 8:44 4:42 8:40 | 4.:51 4.:52 & 4:48 8:47 4:50 8:49 | 4.:47 4.:49 & 4:45 8:44 4:47 8:45 | "
+         "4.:56 4.:47 & 4:54 8:52 4:45 8:44"},
+        {"It may be too far away to be found at first", "naturals-far-from-lower-voice",
+         "4.:47 4.:47 & 4:45 8:44 4:42 8:40 | 4.:51 4.:52 & 4:48 8:47 4:50 8:49 | 4.:47 4.:49 & 4:45 8:44 4:47 8:45 | "
+         "4.:56 4.:47 & 4:54 8:52 4:45 8:44"},
         {"The lower voice may stand behind the dot of the upper one", "voice-behind-dots",
          "4.:67 4.:69 & 4:65 8:64 4:67 8:65 | 4.:71 4.:65 & 4:69 8:67 4:64 8:62 | 4.:72 4.:69 & 4:71 8:69 8:67 8:65 "
          "8:64 | "
