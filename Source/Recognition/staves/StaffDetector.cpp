@@ -460,7 +460,7 @@ void CStaffDetector::RepairStaves()
         AddTracedStaff(std::move(traced));
     }
     for (DetectedStaff& staff : staves)
-        if (!tracer.StandsOut(staff))
+        if (!tracer.StandsOut(staff) || IsPartOfStaff(staff))
             Dissolve(staff);
     RemoveEmptyStaves();
 }
@@ -468,8 +468,10 @@ void CStaffDetector::RepairStaves()
 bool CStaffDetector::LiesInStaff(const DetectedLine& line) const
 {
     const int x = line.bounds.Center().x;
-    return std::any_of(staves.begin(), staves.end(),
-                       [&](const DetectedStaff& staff) { return staff.Covers(x, line.RowAt(x), metrics.spacing); });
+    return std::any_of(staves.begin(), staves.end(), [&](const DetectedStaff& staff) {
+        const bool isEdgeOfBeam = staff.LineCount() == 1 && 2 * staff.bounds.Width() < line.bounds.Width();
+        return !isEdgeOfBeam && staff.Covers(x, line.RowAt(x), metrics.spacing);
+    });
 }
 
 void CStaffDetector::AddTracedStaff(std::vector<DetectedLine> traced)
