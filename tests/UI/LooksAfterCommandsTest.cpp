@@ -15,6 +15,7 @@
 
 #include <QFontMetricsF>
 #include <QPaintEngine>
+#include <QTreeWidget>
 
 #include <random>
 #include <set>
@@ -178,6 +179,28 @@ protected:
                     xml += "<lyric number='" + QByteArray::number(verse) + "'><syllabic>single</syllabic><text>" +
                            words[(bar * 4 + beat * verse) % int(std::size(words))] + "</text></lyric>";
                 xml += "</note>";
+            }
+            xml += "</measure>";
+        }
+        return xml + "</part></score-partwise>";
+    }
+
+    /// Four quarters in each bar of both staves.
+    static QByteArray WritePianoPiece(int barCount)
+    {
+        QByteArray xml = "<score-partwise><part-list><score-part id='P'><part-name>Piano</part-name></score-part>"
+                         "</part-list><part id='P'>";
+        for (int bar = 0; bar < barCount; ++bar) {
+            xml += "<measure number='" + QByteArray::number(bar + 1) + "'>";
+            if (bar == 0)
+                xml += "<attributes><divisions>1</divisions><time><beats>4</beats><beat-type>4</beat-type></time>"
+                       "<staves>2</staves></attributes>";
+            for (const char* staff : {"1", "2"}) {
+                for (int beat = 0; beat < 4; ++beat)
+                    xml += QByteArray("<note><pitch><step>E</step><octave>4</octave></pitch><duration>1</duration>"
+                                      "<type>quarter</type><staff>") +
+                           staff + "</staff></note>";
+                xml += *staff == '1' ? "<backup><duration>4</duration></backup>" : "";
             }
             xml += "</measure>";
         }
@@ -376,23 +399,7 @@ TEST_F(LooksAfterCommandsTest, EndingsOverDiagramsStayClearOfTheWordsAboveThem)
 TEST_F(LooksAfterCommandsTest, NoLineIsLeftAloneOnTheLastPage)
 {
     for (const int barCount : {30, 40, 60, 70}) {
-        QByteArray xml = "<score-partwise><part-list><score-part id='P'><part-name>Piano</part-name></score-part>"
-                         "</part-list><part id='P'>";
-        for (int bar = 0; bar < barCount; ++bar) {
-            xml += "<measure number='" + QByteArray::number(bar + 1) + "'>";
-            if (bar == 0)
-                xml += "<attributes><divisions>1</divisions><time><beats>4</beats><beat-type>4</beat-type></time>"
-                       "<staves>2</staves></attributes>";
-            for (const char* staff : {"1", "2"}) {
-                for (int beat = 0; beat < 4; ++beat)
-                    xml += QByteArray("<note><pitch><step>E</step><octave>4</octave></pitch><duration>1</duration>"
-                                      "<type>quarter</type><staff>") +
-                           staff + "</staff></note>";
-                xml += *staff == '1' ? "<backup><duration>4</duration></backup>" : "";
-            }
-            xml += "</measure>";
-        }
-        Open(MakeFile(("piece" + std::to_string(barCount) + ".xml").c_str(), xml + "</part></score-partwise>"));
+        Open(MakeFile(("piece" + std::to_string(barCount) + ".xml").c_str(), WritePianoPiece(barCount)));
         auto& text = *CTextChunk::Insert(Edit(), LineOf(0, barCount - 1).FirstMeasure(), 0);
         text.SetTextData(TextData("Attacca", 0));
         text.SetPitch(HeightAt(-30));
@@ -409,6 +416,26 @@ TEST_F(LooksAfterCommandsTest, NoLineIsLeftAloneOnTheLastPage)
         Run(commands::RemoveSystem);
         ShowScore();
         EXPECT_FALSE(HasLoneLastLine(Bars().GetPart())) << barCount << " bars without the first line";
+    }
+}
+
+TEST_F(LooksAfterCommandsTest, NoLineOfAPartIsLeftAloneForTheRoomOfItsTexts)
+{
+    app->SetPageBool(app_setting::ExplainSuperSystem, false);
+    for (const int barCount : {108, 111}) {
+        Open(MakeFile(("piece" + std::to_string(barCount) + ".xml").c_str(), WritePianoPiece(barCount)));
+        auto& text = *CTextChunk::Insert(Edit(), LineOf(1, barCount - 1).FirstMeasure(), 0);
+        text.SetTextData(TextData("Attacca", 0));
+        text.SetPitch(HeightAt(-30));
+        ShowScore();
+        Context().GoToLine(LineOf(0, 0).GetSystemLine());
+        replies = {[](QWidget& window) {
+                       Find<QTreeWidget>(window, "listWidget").topLevelItem(0)->setCheckState(0, Qt::Unchecked);
+                   },
+                   Click("btnApplyToNew")};
+        Run(commands::SystemManager);
+        ASSERT_EQ(Bars().GetStaffCount(), 1);
+        EXPECT_FALSE(HasLoneLastLine(Bars().GetPart())) << barCount << " bars";
     }
 }
 

@@ -239,6 +239,9 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
     SaveLastPage(transaction, copy);
     texts.PutBack(transaction, copy);
     verses.PutBack(transaction);
+    copy.Relayout();
+    if (HasLoneLastLine(copy)) // These need room, too.
+        KeepPageTexts(transaction, copy, [&] { SaveLastPage(transaction, copy); });
 }
 
 bool StaffChoices::GivesNames(const CPart& part) const
