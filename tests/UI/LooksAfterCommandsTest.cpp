@@ -395,6 +395,14 @@ TEST_F(LooksAfterCommandsTest, EndingsOverDiagramsStayClearOfTheWordsAboveThem)
     EXPECT_THAT(FindCoveredWords(Score()), testing::IsEmpty());
 }
 
+TEST_F(LooksAfterCommandsTest, ATempoOverDiagramsStandsUnderTheNameOfThePoet)
+{
+    Run(commands::ChordNameAndFrets);
+    EnlargeTexts(CETextStyleMgr::FirstOwnStyle);
+    ShowScore();
+    EXPECT_THAT(FindCoveredWords(Score()), testing::IsEmpty());
+}
+
 /// With these numbers of bars the last page is nearly full, or holds little more than a line.
 TEST_F(LooksAfterCommandsTest, NoLineIsLeftAloneOnTheLastPage)
 {

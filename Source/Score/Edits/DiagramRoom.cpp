@@ -277,8 +277,14 @@ public:
             const int32_t besideComposer = bottom - (line.GetPart().showComposer ? ScorePage::ComposerHeight : 0);
             keepBelow({0, 0, page.GetContentWidth(), besideComposer - Gap}, unprinted);
             keepBelow({page.GetContentWidth() / 2, 0, page.GetContentWidth(), bottom - Gap}, unprinted);
-            for (const Sign& text : head)
-                keepBelow(text.box, unprinted);
+            for (const Sign& text : head) {
+                CRect row = text.box;
+                if (const int32_t middle = page.GetContentWidth() / 2; row.right < middle) {
+                    row.left = 0; // Beside the name of a poet a tempo would seem to belong to it.
+                    row.right = middle;
+                }
+                keepBelow(row, unprinted);
+            }
         }
         if (isFirst) {
             int32_t highest = Edge;
