@@ -185,8 +185,8 @@ protected:
         return xml + "</part></score-partwise>";
     }
 
-    /// Four quarters in each bar of both staves.
-    static QByteArray WritePianoPiece(int barCount)
+    /// Four quarters in each bar of both staves, and a chord.
+    static QByteArray WritePianoPiece(int barCount, const char* chord = "")
     {
         QByteArray xml = "<score-partwise><part-list><score-part id='P'><part-name>Piano</part-name></score-part>"
                          "</part-list><part id='P'>";
@@ -195,6 +195,7 @@ protected:
             if (bar == 0)
                 xml += "<attributes><divisions>1</divisions><time><beats>4</beats><beat-type>4</beat-type></time>"
                        "<staves>2</staves></attributes>";
+            xml += chord;
             for (const char* staff : {"1", "2"}) {
                 for (int beat = 0; beat < 4; ++beat)
                     xml += QByteArray("<note><pitch><step>E</step><octave>4</octave></pitch><duration>1</duration>"
@@ -443,6 +444,17 @@ TEST_F(LooksAfterCommandsTest, NoLineOfAPartIsLeftAloneForTheRoomOfItsTexts)
                    Click("btnApplyToNew")};
         Run(commands::SystemManager);
         ASSERT_EQ(Bars().GetStaffCount(), 1);
+        EXPECT_FALSE(HasLoneLastLine(Bars().GetPart())) << barCount << " bars";
+    }
+}
+
+TEST_F(LooksAfterCommandsTest, NoLineIsLeftAloneForTheRoomOfDiagrams)
+{
+    const char* chord = "<harmony><root><root-step>C</root-step></root><kind>major</kind></harmony>";
+    for (const int barCount : {30, 48, 72}) {
+        Open(MakeFile(("piece" + std::to_string(barCount) + ".xml").c_str(), WritePianoPiece(barCount, chord)));
+        Run(commands::ChordNameAndFrets);
+        ShowScore();
         EXPECT_FALSE(HasLoneLastLine(Bars().GetPart())) << barCount << " bars";
     }
 }

@@ -7,6 +7,9 @@
 #include "Resources/Commands.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/DiagramRoom.h"
+#include "Score/Edits/PageRefill.h"
+#include "Score/Edits/PageTexts.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/SystemLine.h"
@@ -183,8 +186,13 @@ void ChooseChordAppearance(ScoreContext& editing, int32_t choice)
         editing.GetTransaction().Run<COpScoreChordAppearance>(score, choice);
         score.RelayoutParts();
         for (const auto& part : score.GetParts()) {
-            if (choice == setting::ChordNameAndFretboard)
-                MakeRoomForDiagrams(editing.GetTransaction(), part->CollectLines());
+            if (choice != setting::ChordNameAndFretboard)
+                continue;
+            const bool hadLoneLine = HasLoneLastLine(*part);
+            MakeRoomForDiagrams(editing.GetTransaction(), part->CollectLines());
+            part->Relayout();
+            if (!hadLoneLine && HasLoneLastLine(*part) && !part->pageSetup.FollowsScan())
+                KeepPageTexts(editing.GetTransaction(), *part, [&] { SaveLastPage(editing.GetTransaction(), *part); });
         }
     }
     editing.GetView().ShowEditedScore();
