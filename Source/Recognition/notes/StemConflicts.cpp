@@ -627,12 +627,19 @@ CLocStem SplitStemAtGap(CLocStem& stem, Interval gap)
 void SettleFill(CLocStem& stem, const StaveParams& staff)
 {
     constexpr int LeastFilledInk = 750; // per mille of the box; a hollow head has about 500
+    constexpr int LeastDistance = 3;    // steps, between heads that do not touch
     const int filled = stem.FilledNotes();
     if (filled == 0 || filled == stem.notes.Count())
         return;
     const bool mostAreHollow = 2 * filled < stem.notes.Count();
+    const auto touchesAnother = [&](const CLocNote& note) {
+        return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& other) {
+            return &other != &note && std::abs(other.position - note.position) < LeastDistance;
+        });
+    };
     for (CLocNote& note : stem.notes)
-        note.filled = !mostAreHollow && staff.image->BlackPerMille(RectToXYWH(note.headRect)) >= LeastFilledInk;
+        note.filled = (!mostAreHollow || (note.filled && !touchesAnother(note))) &&
+                      staff.image->BlackPerMille(RectToXYWH(note.headRect)) >= LeastFilledInk;
 }
 
 /// The strokes of two letters, one below the other, look like the stem of the "o" beside them.

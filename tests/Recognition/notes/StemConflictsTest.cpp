@@ -123,6 +123,19 @@ TEST_F(DrawnStems, KeepOnlyTheHeadsThatSuitThem)
     }
 }
 
+TEST_F(DrawnStems, HaveAFullHeadAmongHalfNotesOnlyWhereItTouchesNone)
+{
+    const std::pair<const char*, int> cases[] = {{"R137 r130 r126", 1}, {"R132 r130 r126", 0}};
+    for (const auto& [heads, filled] : cases) {
+        CLocStem stem = Stem(300, 185, 380, heads);
+        page.Fill(stem.notes[0].headRect);
+        page.Runs();
+        ASSERT_FALSE(CheckStem(stem, Staff()));
+        EXPECT_EQ(stem.notes.Count(), 3);
+        EXPECT_EQ(stem.FilledNotes(), filled) << heads;
+    }
+}
+
 TEST_F(DrawnStems, HaveNoHeadInAnAccidentalThatTouchesThem)
 {
     CLocStem stem = Stem(300, 235, 320, "R131 L130");
