@@ -42,6 +42,7 @@ constexpr double ClearOfNotes = 0.6;           // spaces, by which a broken span
 constexpr int FarthestFromLineEnd = 2;         // spaces
 constexpr double FarthestTieFromHead = 0.85;   // spaces, above or below its middle
 constexpr double FarthestTieIntoHead = 0.6;    // spaces, from its edge
+constexpr double FarthestTieOverHead = 1.6;    // of its height, from its middle
 constexpr int SteepestTie = 3, HighestTie = 5; // spaces, between its ends and up to its apex
 
 template <class Spanner>
@@ -294,12 +295,38 @@ bool BeginsAtGrace(const CNoteChunk& start, const RecogArc& arc, const std::vect
     });
 }
 
+/// How far outwards from the middle of a head an arc ends, and how far beside the head; less than 0 is over or under
+/// it.
+CPoint EndSeenFrom(const CNoteChunk& note, const RecogArc& arc, bool isStart)
+{
+    const CRect head = note.GetRecogRect().rect;
+    const CPoint end = isStart ? arc.start : arc.end;
+    return {isStart ? end.x - head.right : head.left - end.x,
+            arc.convexDown ? end.y - head.Center().y : head.Center().y - end.y};
+}
+
+/// At the side of the head, close to its height, as a tie does. A slur reaches to its middle, farther above or below.
+bool EndsBeside(const CNoteChunk& note, const RecogArc& arc, bool isStart, int space)
+{
+    const CPoint end = EndSeenFrom(note, arc, isStart);
+    return end.x >= -FarthestTieIntoHead * space && 2 * end.x <= space && end.y > 0 &&
+           end.y <= FarthestTieFromHead * space;
+}
+
+/// The slur of a grace note, say, which passes under the head.
+bool EndsFarOver(const CNoteChunk& note, const RecogArc& arc, bool isStart)
+{
+    const CPoint end = EndSeenFrom(note, arc, isStart);
+    return end.x < 0 && end.y > FarthestTieOverHead * note.GetRecogRect().rect.Height();
+}
+
 bool CanBeTied(const CNoteChunk& start, const CNoteChunk& end, const RecogArc& arc,
                const std::vector<CVerticalEventChunk*>& events)
 {
     return !ArePortato(start, end) && start.GetPosition() == end.GetPosition() && !ChangesPitch(start, end) &&
            start.GetVerticalEvent()->GetBarPositionKey() < end.GetVerticalEvent()->GetBarPositionKey() &&
-           !end.GetVerticalEvent()->IsGrace() && !BeginsAtGrace(start, arc, events);
+           !end.GetVerticalEvent()->IsGrace() && !BeginsAtGrace(start, arc, events) && !EndsFarOver(start, arc, true) &&
+           !EndsFarOver(end, arc, false);
 }
 
 bool MayBeTied(const CNoteChunk& start, const CNoteChunk& end, const RecogArc& arc,
@@ -329,29 +356,21 @@ CNoteChunk* FindTiePartner(const CNoteChunk* note, const RecogArc& arc, bool isS
     return nullptr;
 }
 
-/// Two notes that an arc ties, whatever lies between them: it begins and ends at the sides of their heads, close to
-/// their height. A slur reaches to their middles, farther above or below. Null where there are none.
+/// Two notes that an arc ties, whatever lies between them. Null where there are none.
 std::pair<CNoteChunk*, CNoteChunk*> FindNotesBeside(const RecogArc& arc, int space,
                                                     const std::vector<CVerticalEventChunk*>& events)
 {
-    const auto standsBeside = [&](const CNoteChunk& note, CPoint end, bool isStart) {
-        const CRect head = note.GetRecogRect().rect;
-        const int gap = isStart ? end.x - head.right : head.left - end.x,
-                  outwards = arc.convexDown ? end.y - head.Center().y : head.Center().y - end.y;
-        return gap >= -FarthestTieIntoHead * space && 2 * gap <= space && outwards > 0 &&
-               outwards <= FarthestTieFromHead * space && IsFreeForTie(&note, isStart);
-    };
-    const auto findBeside = [&](CPoint end, bool isStart) {
+    const auto findBeside = [&](bool isStart) {
         std::vector<CNoteChunk*> found;
         for (const CVerticalEventChunk* event : events)
             for (const CStemChunk* stem : event->CollectStems())
                 for (const auto& note : stem->GetNotes())
-                    if (standsBeside(*note, end, isStart))
+                    if (EndsBeside(*note, arc, isStart, space) && IsFreeForTie(note.get(), isStart))
                         found.push_back(note.get());
         return found;
     };
-    for (CNoteChunk* start : findBeside(arc.start, true))
-        for (CNoteChunk* end : findBeside(arc.end, false))
+    for (CNoteChunk* start : findBeside(true))
+        for (CNoteChunk* end : findBeside(false))
             if (CanBeTied(*start, *end, arc, events))
                 return {start, end};
     return {};

@@ -970,6 +970,13 @@ TEST_F(ScoreBuilder, AnArcOverANoteWhoseStemPointsTheSameWayTiesOnlyHeadsAtWhose
     EXPECT_EQ(measures.at(2), "clef slu[ 72/4 67/4 72/4 slu]");
 }
 
+TEST_F(ScoreBuilder, ASlurThatPassesFarUnderAHeadTiesItNot)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 300 220 325 240 2 0 0\n note 0 600 220 625 240 2 0 0\n"
+                     "barline 0 900 0 0 0 1\n slur 0 312 266 598 286");
+    EXPECT_EQ(DescribeStaff(score, 0).at(0), "clef slu[ 72/2 72/2 slu]");
+}
+
 TEST_F(ScoreBuilder, TwoVoicesOnOneNoteHaveTheirOwnTies)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n stem 0 322 140 325 230 0 0\n head 0 300 220 325 240 1\n"
