@@ -655,12 +655,14 @@ bool CScoreBuilder::AddTie(int cursor, const RecogArc& arc, const std::vector<co
     if (start != nullptr && end != nullptr && (broken.left || broken.right))
         return false; // One that goes on in another line has only one of its notes here.
     const CNoteChunk* either = start != nullptr ? start : end;
-    const auto leavesChord = [&] {
+    const auto leavesNote = [&] {
+        const bool isFlat = 2 * std::abs(arc.end.y - arc.start.y) <= space;
         return (either == start ? broken.right : broken.left) &&
-               PlaceOf(*either, arc, either == start, events) == PlaceInChord::Inside;
+               (PlaceOf(*either, arc, either == start, events) == PlaceInChord::Inside ||
+                (isFlat && EndsBeside(*either, arc, either == start, space)));
     };
     const bool isTie = start && end ? liesBetweenHeads || MayBeTied(*start, *end, arc, events)
-                                    : either && (IsOutermost(*either, events, either == start) || leavesChord());
+                                    : either && (IsOutermost(*either, events, either == start) || leavesNote());
     if (!isTie)
         return false;
 

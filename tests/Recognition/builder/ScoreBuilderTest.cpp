@@ -977,6 +977,15 @@ TEST_F(ScoreBuilder, ASlurThatPassesFarUnderAHeadTiesItNot)
     EXPECT_EQ(DescribeStaff(score, 0).at(0), "clef slu[ 72/2 72/2 slu]");
 }
 
+TEST_F(ScoreBuilder, ATieLeavesItsLineOverANoteOfAnotherVoice)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n stem 0 2022 140 2025 230 0 0\n head 0 2000 220 2025 240 1\n"
+                     "stem 0 2172 170 2175 260 0 0\n head 0 2150 250 2175 270 0\n slur 0 2028 200 2298 218 1");
+    const auto& spanners = score.GetParts()[0]->GetSystemManager().GetStaff(0)->GetSpanners();
+    ASSERT_EQ(spanners.size(), 1u);
+    EXPECT_EQ(spanners.front()->tag, tags::Tie);
+}
+
 TEST_F(ScoreBuilder, TwoVoicesOnOneNoteHaveTheirOwnTies)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n stem 0 322 140 325 230 0 0\n head 0 300 220 325 240 1\n"
