@@ -188,11 +188,15 @@ NearestNote FindNearestNote(const CMeasure& measure, const ArcEnd& end)
 /// Gives two arcs a note of the chord each, and returns that of the first one; null when they find no two.
 CNoteChunk* SpreadOverChord(const CStemChunk& chord, const ArcEnd& own, const ArcEnd& other)
 {
+    const auto cross = [&](const CNoteChunk& ownNote, const CNoteChunk& otherNote) {
+        return own.belowNotes != other.belowNotes &&
+               (ownNote.GetPosition() > otherNote.GetPosition()) == own.belowNotes;
+    };
     NearestNote best;
     for (const auto& ownNote : chord.GetNotes())
         for (const auto& otherNote : chord.GetNotes()) {
             const auto a = ownNote->IsNearRecognisedPoint(own), b = otherNote->IsNearRecognisedPoint(other);
-            if (ownNote != otherNote && a && b && *a + *b < best.squaredDistance)
+            if (ownNote != otherNote && !cross(*ownNote, *otherNote) && a && b && *a + *b < best.squaredDistance)
                 best = {ownNote.get(), *a + *b};
         }
     return best.note;

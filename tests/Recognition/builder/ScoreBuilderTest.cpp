@@ -20,6 +20,7 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Finishing/MeasureFinishing.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -984,6 +985,17 @@ TEST_F(ScoreBuilder, ATieLeavesItsLineOverANoteOfAnotherVoice)
     const auto& spanners = score.GetParts()[0]->GetSystemManager().GetStaff(0)->GetSpanners();
     ASSERT_EQ(spanners.size(), 1u);
     EXPECT_EQ(spanners.front()->tag, tags::Tie);
+}
+
+TEST_F(ScoreBuilder, OfTwoArcsAtAChordTheOneThatBulgesUpwardsGetsTheHigherNote)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n stem 0 322 140 325 250 0 0\n head 0 300 220 325 240 1\n"
+                     "head 0 300 240 325 260 1\n barline 0 900 0 0 0 1");
+    const CMeasure& measure = *score.GetParts()[0]->GetSystemManager().GetSystem(0)->GetMeasure(0);
+    const ArcEnd above{{330, 242}, true, false}, below{{330, 232}, true, true};
+    const CNoteChunk* higher = FindNoteForArcEnd(measure, above, {below});
+    ASSERT_NE(higher, nullptr);
+    EXPECT_EQ(higher->GetMidiKey(), 72);
 }
 
 TEST_F(ScoreBuilder, TwoVoicesOnOneNoteHaveTheirOwnTies)
