@@ -529,6 +529,20 @@ private:
         return Rect16(span.first, top, span.end, top + depth);
     }
 
+    /// The open side of an arch may be so close to a head or a staff line that these would pass for its dot.
+    Rect16 WithoutRimOfHead(Rect16 inside, int opening) const
+    {
+        const auto hasInk = [&](int y) { return image.BlackCount(Rect16(inside.left, y, inside.right, y + 1)) > 0; };
+        if (opening < 0)
+            for (inside.top = std::max(inside.top, box.top); inside.top < inside.bottom && hasInk(inside.top);)
+                ++inside.top;
+        else
+            for (inside.bottom = std::min(inside.bottom, box.bottom);
+                 inside.top < inside.bottom && hasInk(inside.bottom - 1);)
+                --inside.bottom;
+        return inside;
+    }
+
     Found FermataFrom(const Run& seed, int opening) const
     {
         const std::optional<CPoint> crown = CrownFrom(seed, opening, headWidth);
@@ -539,7 +553,8 @@ private:
         if (!AreWithinFactorTwo(arms.Thickness(arms.first, depth), arms.Thickness(arms.second, depth)))
             return {};
         const int top = opening > 0 ? middleRow : middleRow - depth;
-        const Rect16 inside(arms.first[3 * depth / 4].end, top, arms.second[3 * depth / 4].start, top + depth);
+        const Rect16 inside = WithoutRimOfHead(
+            {arms.first[3 * depth / 4].end, top, arms.second[3 * depth / 4].start, top + depth}, opening);
         const Found dot = FindConvexBlob(image, inside, {2, arch->Width(), 0});
         if (!dot || dot->Width() > LargestFermataDot * s)
             return {};

@@ -899,6 +899,17 @@ TEST_F(DrawnMarks, AFermataHasADotUnderItsArchAndAShortSlurHasAHead)
     EXPECT_EQ(Fermatas(), 0U);
 }
 
+TEST_F(DrawnMarks, TheRimOfAHeadCloseOverAnArchIsNotTheDotOfItsFermata)
+{
+    for (int x = -30; x <= 30; ++x)
+        page.Fill({CPoint(500 + x, 221 - 25 * x * x / 900), CSize(1, 4)});
+    page.Fill({496, 202, 505, 211});
+    page.Head({500, 183});
+    page.Runs();
+    MarkRects rects;
+    EXPECT_EQ(FindFermatas(set.StaffData(0).context, {487, 173, 513, 190}, rects), NoteMark::FermataBelow);
+}
+
 TEST_F(DrawnMarks, AFingerBesideAHeadIsNoDot)
 {
     for (const int x : {300, 500}) {
