@@ -143,6 +143,43 @@ bool HasImpureOctave(const CDurationChunk& chord)
     return false;
 }
 
+/// The notes of two staves, each with the time when it begins and the staff on which it stands: 0 for the upper one.
+struct NoteOfHands
+{
+    const CNoteChunk* note;
+    int32_t time;
+    int shownOn;
+};
+
+std::vector<NoteOfHands> CollectNotesOfHands(const CMeasure& upper, const CMeasure& lower)
+{
+    std::vector<NoteOfHands> notes;
+    for (const CMeasure* measure : {&upper, &lower})
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (const CNoteBaseChunk* each : event->CollectNotes())
+                if (const auto* note = dynamic_cast<const CNoteChunk*>(each)) {
+                    const int32_t flag = StaffFlagOf(note->GetPosition());
+                    const int own = measure == &lower;
+                    notes.push_back({note, note->GetStem()->GetStartTime(),
+                                     flag == PositionOnStaffAbove   ? own - 1
+                                     : flag == PositionOnStaffBelow ? own + 1
+                                                                    : own});
+                }
+    return notes;
+}
+
+/// Where a voice goes over to the other staff, an accidental may be meant to hold for it there, too.
+bool MayLackAccidentalOfOtherHand(const NoteOfHands& later, const std::vector<NoteOfHands>& notes)
+{
+    return later.note->GetAccidental() == CNoteChunk::NoAccidental && !later.note->KeepsNameOfTie() &&
+           std::any_of(notes.begin(), notes.end(), [&](const NoteOfHands& earlier) {
+               return earlier.time < later.time && earlier.shownOn != later.shownOn &&
+                      earlier.note->GetAccidental() != CNoteChunk::NoAccidental &&
+                      earlier.note->ComputeDiatonicStep() == later.note->ComputeDiatonicStep() &&
+                      earlier.note->ComputeAlteration() != later.note->ComputeAlteration();
+           });
+}
+
 /// Whether the small 8 alone tells them apart, and only the other one has it.
 bool LacksOctaveOf(const CClefChunk& clef, const CClefChunk& other)
 {
@@ -328,6 +365,23 @@ public:
                     for (const CDurationChunk* chord : event->CollectVoices())
                         if (HasImpureOctave(*chord))
                             measure->SetDoubtful();
+    }
+
+    void DoubtAccidentalsOfOtherHand()
+    {
+        const auto goesOver = [](const NoteOfHands& each) {
+            return StaffFlagOf(each.note->GetPosition()) != PositionOnOwnStaff;
+        };
+        for (const auto& staff : manager.GetStaves())
+            for (CMeasure* upper : staff->GetMeasures())
+                if (CMeasure* lower = upper->GetNextStaffMeasure();
+                    lower != nullptr && staff->IsInGrandStaffWith(*staff->GetNextStaff())) {
+                    const std::vector<NoteOfHands> notes = CollectNotesOfHands(*upper, *lower);
+                    if (std::any_of(notes.begin(), notes.end(), goesOver))
+                        for (const NoteOfHands& note : notes)
+                            if (MayLackAccidentalOfOtherHand(note, notes))
+                                (note.shownOn == 0 ? upper : lower)->SetDoubtful();
+                }
     }
 
     /// Nobody reads so many ledger lines: such notes are those of another staff, which was not found, or letters.
@@ -839,6 +893,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     ReviewUnmarkedTriplets(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     DoubtDoubleAccidentals(transaction, *systemManager);
     finisher.DoubtImpureOctaves();
+    finisher.DoubtAccidentalsOfOtherHand();
     finisher.DoubtLoneGraceNotes();
     finisher.DoubtFarNotes();
     finisher.DoubtEmptyMeasures();

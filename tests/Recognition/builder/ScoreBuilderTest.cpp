@@ -760,6 +760,30 @@ TEST_F(ScoreBuilder, AnOctaveWithTwoAccidentalsIsDoubtful)
     EXPECT_FALSE(staff.GetMeasure(1)->IsDoubtful());
 }
 
+/// Engravers may have meant the sharp of the lower staff for it, too.
+TEST_F(ScoreBuilder, ANoteIsDoubtfulWhoseAccidentalStandsOnTheStaffFromWhichAVoiceComesOver)
+{
+    // Middle C on both staves, with a sharp on the lower one
+    const char* const bar = "clef 0 110 170 165 310 1\n clef 1 110 510 165 560 2\n note 0 300 250 325 270 3 0 0\n"
+                            "note 0 600 290 625 310 3 0 0\n note 1 300 470 325 490 3 0 128\n"
+                            "note 1 600 550 625 570 3 0 0\n barline 0 900 0 0 0 1\n barline 1 900 0 0 0 1";
+    for (const bool goesOver : {false, true}) {
+        SketchedPage page({{200, 500}}, 2300);
+        page.Read(std::istringstream(bar));
+        CScoreDocument read;
+        read.GetScore().MergePagePart(page.document.GetScore(), false, true);
+        const CSystemManager& part = read.GetScore().GetParts()[0]->GetSystemManager();
+        if (goesOver) {
+            CNoteBaseChunk& last = *part.GetStaff(1)->GetMeasure(0)->CollectVerticalEvents().back()->CollectNotes()[0];
+            last.SetParam(CNoteBaseChunk::PositionParam,
+                          last.GetParam(CNoteBaseChunk::PositionParam) - PositionOnOwnStaff + PositionOnStaffAbove);
+        }
+        CProgressInterface progress;
+        read.GetScore().FinishRecognition(progress);
+        EXPECT_EQ(part.GetStaff(0)->GetMeasure(0)->IsDoubtful(), goesOver);
+    }
+}
+
 TEST_F(ScoreBuilder, AChordThatIsHeldIsHeldWithAllItsNotes)
 {
     // Three notes, again behind the barline and once more in that bar
