@@ -17,9 +17,12 @@
 #include "UI/Dialogs/Midi/Midi2ScoreDialog.h"
 #include "UI/Dialogs/Program/SettingsPages.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
+#include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 #include <algorithm>
 
@@ -66,6 +69,14 @@ void CVexmora4Doc::InterruptTyping()
             scoreView->InterruptTyping();
 }
 
+void CVexmora4Doc::InterruptTypingFor(std::function<void()> action)
+{
+    for (CView* view : GetViews())
+        if (auto* scoreView = DynamicDowncast<CVexmora4View>(view); scoreView && scoreView->IsTyping())
+            action = [scoreView, inner = std::move(action)] { scoreView->GetContext()->GetTyping().GoOnAfter(inner); };
+    action();
+}
+
 bool CVexmora4Doc::HasUnsavedWork() const
 {
     const auto isTyping = [](CView* view) {
@@ -78,6 +89,7 @@ bool CVexmora4Doc::HasUnsavedWork() const
 bool CVexmora4Doc::SaveIfModified()
 {
     InterruptTyping();
+    const QScopedValueRollback asking(asksAboutChanges, true);
     return CDocument::SaveIfModified();
 }
 

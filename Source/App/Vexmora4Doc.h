@@ -123,6 +123,8 @@ private:
     void OnMidiToNotation(); ///< Quantises this MIDI document, and makes a new score document of it.
     void OnEnfView();
     void InterruptTyping(); ///< In all its views, so that nothing typed is left out of a file.
+    /// The same for an action behind which the user types on.
+    void InterruptTypingFor(std::function<void()> action);
 
     // Vexmora4DocPerformance.cpp
     void OnCreateDrumTrack();
@@ -148,6 +150,7 @@ private:
     bool isScore = false;
     bool isForDrumPattern = false; ///< Notes beam themselves until it is closed, whatever the user has chosen.
     bool isRetrieved = false;      ///< It was read from an autosave file.
+    bool asksAboutChanges = false; ///< The user is asked about his changes.
     AutosaveOrigin retrievedFrom;
     bool isClosing = false;
     int busyCount = 0;

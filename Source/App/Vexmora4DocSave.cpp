@@ -14,6 +14,7 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "Framework/IO/MirrorFile.h"
 #include "Framework/Platform/Log.h"
+#include "Framework/WinApi/Files.h"
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "ImageEditor/Pdf/ConvertedPages.h"
 #include "MIDI/Files/MidiFileWriter.h"
@@ -27,6 +28,9 @@
 #include "UI/ScoreView/PaperLayout.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
+
+#include <QFileInfo>
+#include <QStandardPaths>
 
 #include <algorithm>
 #include <exception>
@@ -134,14 +138,26 @@ bool RunSavingJob(const CProgressInterface::Job& save)
     return saved;
 }
 
+/// Not when the file or its folder is write-protected, or when the stick with the folder is gone.
+bool CanBeWritten(const CString& path)
+{
+    return QFileInfo::exists(path.ToQString()) ? GetFileReadOnlyState(path) == 0
+                                               : QFileInfo(PathDirectoryPart(path, true).ToQString()).isWritable();
+}
+
 } // namespace
 
+/// Whoever closes a score whose file cannot be written any more chooses another place for it at once.
 bool CVexmora4Doc::Save()
 {
-    InterruptTyping();
-    if (path.IsEmpty() || saveAsPending)
-        return OnFileSaveAs() && !IsModified(); // an export does not keep the changes
-    return OnSaveDocument(path);
+    bool saved = false;
+    InterruptTypingFor([&] {
+        if (path.IsEmpty() || saveAsPending || (asksAboutChanges && !CanBeWritten(path)))
+            saved = OnFileSaveAs() && !IsModified(); // an export does not keep the changes
+        else
+            saved = OnSaveDocument(path);
+    });
+    return saved;
 }
 
 bool CVexmora4Doc::OnSaveDocument(const CString& filePath) { return SaveInFormat(filePath, GetOwnFormat()); }
@@ -162,8 +178,10 @@ bool CVexmora4Doc::OnFileSaveAs()
 
 CString CVexmora4Doc::DefaultSaveName() const
 {
-    if (const CString own = GetOrigin().path; !own.IsEmpty())
-        return PathDirectoryPart(own, true) + FileTitleOf(own);
+    if (const CString own = GetOrigin().path; !own.IsEmpty()) {
+        const CString documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + QLatin1Char('/'));
+        return (CanBeWritten(own) ? PathDirectoryPart(own, true) : documents) + FileTitleOf(own);
+    }
     CString folder = TheApp().GetString(isScore ? app_setting::ScoreFolder : app_setting::MidiFolder);
     folder.TrimEndChar('/');
     CString name = !playersTitle.IsEmpty() ? playersTitle : isScore ? GetScore().title : title;

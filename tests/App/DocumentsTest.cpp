@@ -287,6 +287,19 @@ TEST_F(Documents, AFailedSaveIsToldAndChangesNothing)
     EXPECT_EQ(QDir(PathOf("").ToQString()).entryList(QDir::Files | QDir::Hidden).size(), 1);
 }
 
+TEST_F(Documents, WhoClosesAScoreThatIsWriteProtectedChoosesAnotherPlace)
+{
+    const CString path = MakeScore("a.enf");
+    const QByteArray old = Contents(path);
+    CVexmora4Doc& document = *Open(path);
+    ChangeTempo(document, 77);
+    ASSERT_TRUE(QFile::setPermissions(path.ToQString(), QFile::ReadOwner));
+    replies = {Press(QDialogButtonBox::Yes), ChooseFile(PathOf("b.enf"))};
+    EXPECT_TRUE(document.SaveIfModified());
+    EXPECT_EQ(document.GetPathName(), PathOf("b.enf"));
+    EXPECT_EQ(Contents(path), old);
+}
+
 TEST_F(Documents, ACopyIsUntitledAndItsFirstSaveAsksForAName)
 {
     CVexmora4Doc& source = *Open(MakeScore("a.enf"));

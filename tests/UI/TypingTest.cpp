@@ -195,6 +195,13 @@ TEST_F(TypingTest, TheKeyForSavingSavesWhatIsBeingTyped)
     PressKey(Qt::Key_S, Qt::ControlModifier);
     EXPECT_EQ(Verse(0), "Glo ...");
     EXPECT_FALSE(ActiveDocument()->IsModified());
+    Type("ria in");
+    PressKey(Qt::Key_S, Qt::ControlModifier);
+    Type(" ");
+    PressKey(Qt::Key_S, Qt::ControlModifier);
+    Type("excelsis");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0), "Gloria in excelsis .");
 }
 
 TEST_F(TypingTest, KeysForMenusAndShortcutsTypeNothing)
@@ -779,7 +786,6 @@ TEST_F(TypingTest, WhoeverTypesOnWhenTheEditorHasClosedRunsNoCommands)
              PressKey(Qt::Key_End);
              PressKey(Qt::Key_Right);
          })},
-        {"saving", lastLyric([this] { PressKey(Qt::Key_S, Qt::ControlModifier); })},
         {"rehearsal mark",
          [this] {
              Choose({PaletteRehearsalMark});

@@ -217,6 +217,39 @@ void ScoreTyping::Interrupt()
     lettersAreIdle = wasText;
 }
 
+void ScoreTyping::GoOnAfter(const std::function<void()>& action)
+{
+    const bool wasText = IsEditingText();
+    const Typed before = typed;
+    const int style = wasText ? editor->GetText().styleIndex : 0;
+    newestText.reset();
+    Interrupt();
+    action();
+    if (!wasText || IsEditingText() || !lettersAreIdle)
+        return;
+    if (auto* event = before.target.Find<CVerticalEventChunk>(score); event != nullptr && before.kind == Lyric) {
+        OpenLyric(*event, before.verse, before.voice);
+    }
+    else if (const ScoreIdPath& target = newestText ? *newestText : before.target;
+             auto* text = target.Find<CTextChunk>(score)) {
+        typed.kind = Text;
+        typed.target = target;
+        if (OpenEditor(text->GetTextData()))
+            text->SetBeingEdited(true);
+    }
+    else if (before.kind == NewText && before.target.Find<CMeasure>(score) != nullptr) {
+        typed = before;
+        OpenEditor(TextData("", style));
+    }
+    if (!IsEditingText())
+        return;
+    editor->OnKey(VirtualKeyEnd, false);
+    typed.hasLetters = before.hasLetters;
+    typed.followsHeldWord = before.followsHeldWord;
+    typed.followsLetters = before.followsLetters;
+    context.NotifyViews();
+}
+
 // Frets
 
 CTabulatureNoteChunk* ScoreTyping::FindFretNote() const
@@ -447,6 +480,7 @@ void ScoreTyping::StoreNewText(CMeasure& measure, const TextData& text)
     CTextChunk& chunk = *CTextChunk::Insert(transaction, measure, typed.position, typed.tag);
     chunk.SetTextDataWithUndo(transaction, text);
     chunk.SetPitchWithUndo(transaction, typed.height);
+    newestText = ScoreIdPath::To(chunk);
     if (signs)
         signs->RunForNewSigns(transaction);
     else

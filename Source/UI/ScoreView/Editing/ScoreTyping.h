@@ -39,6 +39,8 @@ public:
     bool IsActive() const { return IsEditingText() || FindFretNote() != nullptr; }
     void End();
     void Interrupt(); ///< As End, but the user may type on: see IgnoresLetters.
+    /// Ends the typing for an action such as saving. Behind it, the editor opens at the end of the same words again.
+    void GoOnAfter(const std::function<void()>& action);
 
     // Both return whether the key was used.
     bool OnChar(char32_t character);
@@ -139,7 +141,8 @@ private:
     CVexmora4View& view;
 
     std::unique_ptr<CTextEditor> editor;
-    Typed typed; ///< While the editor is open.
+    Typed typed;                           ///< While the editor is open.
+    std::optional<ScoreIdPath> newestText; ///< what was made of the last new text
     bool lettersAreIdle = false;
     bool ranOutOfNotes = false; ///< The editor closed because nothing is sung beyond the syllable that was typed last.
 
