@@ -1141,6 +1141,18 @@ TEST_F(InsertToolTest, ASecondVoiceIsWrittenNoteByNote)
     }
 }
 
+TEST_F(InsertToolTest, ASecondVoiceGoesOnWhereAWrongNoteWasTakenBack)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 2:57 2:57 | 4:57 4:57 4:57 4:57 & 4:50 4:50");
+    ShowScore();
+    const int x = PointOf(*Event(1, 3, 2).GetVoiceChunk(0)->GetFirstNote()).x();
+    for (const auto& [step, music] : {std::pair(9, "4:59!"), std::pair(4, "4:50!"), std::pair(9, "4:59!")}) {
+        Put({PaletteNoteQuarter}, {x, PointOf({1, 3, 0, step}).y()});
+        EXPECT_EQ(ListBar(1, 3), std::string("4:57 4:57 4:57 4:57 & 4:50 4:50 ") + music);
+        Run(commands::Undo);
+    }
+}
+
 TEST_F(InsertToolTest, ASecondVoiceGoesOnAlongStemsThatPointDownInFinishedMusic)
 {
     constexpr int Down = 6; // two steps below the head of the third note

@@ -97,6 +97,7 @@ public:
     /// means the chord that it has begun.
     void NoteWasPutAt(const CVerticalEventChunk& event, int32_t x);
     bool WasJustPut(const CVerticalEventChunk& event, int32_t x) const; ///< The mouse has not gone elsewhere since.
+    void ForgetNewNote() { begunChord.reset(); }                        ///< It was taken back, perhaps.
 
     bool IsOnPage(const ViewPosition& position) const;
     // Where a y lies on the current staff line; optionally, on the one above or below when it is nearer to that

@@ -56,6 +56,7 @@ ViewCommand HistoryCommand(CommandId command)
         const int steps = asks ? TheApp().GetFrame()->ShowUndoRedoList(single, editing.GetScore().GetDocument()) : 1;
         for (int step = 0; step < steps; ++step)
             ofRedo ? history.Redo() : history.Undo();
+        editing.ForgetNewNote();
         if (steps > 0)
             editing.GetScore().RelayoutParts();
     };
