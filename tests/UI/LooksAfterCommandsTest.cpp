@@ -185,8 +185,8 @@ protected:
         return xml + "</part></score-partwise>";
     }
 
-    /// Four quarters in each bar of both staves, and a chord.
-    static QByteArray WritePianoPiece(int barCount, const char* chord = "")
+    /// Four quarters in each bar of both staves, and a sign.
+    static QByteArray WritePianoPiece(int barCount, const char* sign = "")
     {
         QByteArray xml = "<score-partwise><part-list><score-part id='P'><part-name>Piano</part-name></score-part>"
                          "</part-list><part id='P'>";
@@ -195,7 +195,7 @@ protected:
             if (bar == 0)
                 xml += "<attributes><divisions>1</divisions><time><beats>4</beats><beat-type>4</beat-type></time>"
                        "<staves>2</staves></attributes>";
-            xml += chord;
+            xml += sign;
             for (const char* staff : {"1", "2"}) {
                 for (int beat = 0; beat < 4; ++beat)
                     xml += QByteArray("<note><pitch><step>E</step><octave>4</octave></pitch><duration>1</duration>"
@@ -454,6 +454,19 @@ TEST_F(LooksAfterCommandsTest, NoLineIsLeftAloneForTheRoomOfDiagrams)
     for (const int barCount : {30, 48, 72}) {
         Open(MakeFile(("piece" + std::to_string(barCount) + ".xml").c_str(), WritePianoPiece(barCount, chord)));
         Run(commands::ChordNameAndFrets);
+        ShowScore();
+        EXPECT_FALSE(HasLoneLastLine(Bars().GetPart())) << barCount << " bars";
+    }
+}
+
+TEST_F(LooksAfterCommandsTest, NoLineIsLeftAloneForTheRoomOfLargerWords)
+{
+    const char* words =
+        "<direction placement='above'><direction-type><words>dolce</words></direction-type></direction>";
+    for (const int barCount : {81, 84}) {
+        Open(MakeFile(("piece" + std::to_string(barCount) + ".xml").c_str(), WritePianoPiece(barCount, words)));
+        for (int i = 0; i < 3; ++i)
+            EnlargeTexts(CETextStyleMgr::FirstOwnStyle);
         ShowScore();
         EXPECT_FALSE(HasLoneLastLine(Bars().GetPart())) << barCount << " bars";
     }

@@ -28,6 +28,7 @@
 #include <algorithm>
 #include <list>
 #include <numeric>
+#include <set>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -68,7 +69,10 @@ int EditTextStyles(CScore& score, int currentStyle, bool locked, CWnd* parentWin
     const EditLevel step(transaction, undo::ChangeTextStyles);
     VersesBelowSongs verses(transaction, score);
     std::list<PageRefill> lines; // as they were before
+    std::set<const CPart*> endedAlone;
     for (const auto& part : score.GetParts()) {
+        if (HasLoneLastLine(*part))
+            endedAlone.insert(part.get());
         if (Palette().HasMode(editmode::AutoSpacing))
             lines.emplace_back(transaction, *part);
     }
@@ -83,6 +87,11 @@ int EditTextStyles(CScore& score, int currentStyle, bool locked, CWnd* parentWin
         KeepSignsClear(transaction, *part); // Larger letters reach down to the notes.
     titles.PutBack(transaction);
     verses.PutBack(transaction);
+    score.RelayoutParts();
+    for (const auto& part : score.GetParts()) {
+        if (endedAlone.count(part.get()) == 0 && HasLoneLastLine(*part) && !part->pageSetup.FollowsScan())
+            KeepPageTexts(transaction, *part, [&] { SaveLastPage(transaction, *part); });
+    }
     return dialog.currentStyle;
 }
 
