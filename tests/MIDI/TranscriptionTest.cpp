@@ -407,26 +407,32 @@ TEST_F(Transcription, JoinsTheHandsOfAPiano)
     EXPECT_EQ(listStaves({{"Violin", 40}, {"Violin", 40}}), "Violin Violin ");
 }
 
-TEST_F(Transcription, VersesOnTracksBehindThoseOfTheNotesGoToTheseNotes)
+TEST_F(Transcription, VersesOnTracksBesideThoseOfTheNotesGoToTheseNotes)
 {
-    MidiComposer file;
-    file.Track();
-    for (const char* singer : {"A", "B"}) {
-        file.Track().Note(0, 240, 60).Note(240, 240, 62).Note(480, 480, 64);
-        for (const char* verse : {"1", "2"}) {
-            file.Track();
-            for (const int time : {0, 240, 480})
-                file.Text(time, meta::Lyric, std::string(singer) + verse);
+    for (const bool standAbove : {false, true}) {
+        MidiComposer file;
+        file.Track();
+        for (const char* singer : {"A", "B"}) {
+            const auto sing = [&] { file.Track().Note(0, 240, 60).Note(240, 240, 62).Note(480, 480, 64); };
+            if (!standAbove)
+                sing();
+            for (const char* verse : {"1", "2"}) {
+                file.Track();
+                for (const int time : {0, 240, 480})
+                    file.Text(time, meta::Lyric, std::string(singer) + verse);
+            }
+            if (standAbove)
+                sing();
         }
+        Transcribed song(file.Finish());
+        std::string words;
+        for (const auto& staff : song.Manager().GetStaves())
+            for (const CMeasure* measure : staff->GetMeasures())
+                for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                    for (const LyricSyllable& syllable : event->GetLyrics())
+                        words += syllable.text.ToStdString() + " ";
+        EXPECT_EQ(words, "A1 A2 A1 A2 A1 A2 B1 B2 B1 B2 B1 B2 ") << standAbove;
     }
-    Transcribed song(file.Finish());
-    std::string words;
-    for (const auto& staff : song.Manager().GetStaves())
-        for (const CMeasure* measure : staff->GetMeasures())
-            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
-                for (const LyricSyllable& syllable : event->GetLyrics())
-                    words += syllable.text.ToStdString() + " ";
-    EXPECT_EQ(words, "A1 A2 A1 A2 A1 A2 B1 B2 B1 B2 B1 B2 ");
 }
 
 TEST_F(Transcription, WritesAProgramOnlyWhereItChanges)

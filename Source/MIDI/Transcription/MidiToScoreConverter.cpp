@@ -268,14 +268,15 @@ bool CanSing(const CMidiTrack& track)
 
 /// Words may stand on a track without notes, as karaoke files have them, and those of a track that has been split are
 /// on the first of its pieces. They go where the notes begin with the syllables. Files of scores have each verse on a
-/// track of its own, behind that of the notes.
+/// track of its own, behind that of the notes, or before it when the words stand above the staves.
 std::map<const CMidiTrack*, TrackLyrics> GiveWordsToSingers(const CMidiPart& part, bool wasSplit)
 {
     std::map<const CMidiTrack*, TrackLyrics> sung;
     struct Words
     {
         const CMidiTrack* home;
-        const CMidiTrack* before; ///< the nearest track with notes
+        const CMidiTrack* before; ///< the nearest track of a singer
+        const CMidiTrack* behind;
         TrackLyrics lyrics;
     };
     std::vector<Words> adrift;
@@ -286,12 +287,18 @@ std::map<const CMidiTrack*, TrackLyrics> GiveWordsToSingers(const CMidiPart& par
         if (hasNotes && !(wasSplit && track->GetIndex() == 1))
             sung.emplace(track.get(), std::move(lyrics));
         else if (!lyrics.IsEmpty())
-            adrift.push_back({hasNotes ? track.get() : nullptr, before, std::move(lyrics)});
-        before = hasNotes && CanSing(*track) ? track.get() : before;
+            adrift.push_back({hasNotes ? track.get() : nullptr, before, nullptr, std::move(lyrics)});
+        if (!hasNotes || !CanSing(*track))
+            continue;
+        before = track.get();
+        for (auto words = adrift.rbegin(); words != adrift.rend() && words->behind == nullptr; ++words)
+            words->behind = before;
     }
-    for (auto& [home, trackBefore, lyrics] : adrift) {
-        if (adrift.size() > 1 && home == nullptr && trackBefore != nullptr && lyrics.MeetNotesOf(*trackBefore)) {
-            sung[trackBefore].AddVerse(lyrics);
+    const bool standAbove = !adrift.empty() && adrift.front().before == nullptr;
+    for (auto& [home, trackBefore, trackBehind, lyrics] : adrift) {
+        const CMidiTrack* neighbour = standAbove ? trackBehind : trackBefore;
+        if (adrift.size() > 1 && home == nullptr && neighbour != nullptr && lyrics.MeetNotesOf(*neighbour)) {
+            sung[neighbour].AddVerse(lyrics);
             continue;
         }
         const CMidiTrack* singer = home;
