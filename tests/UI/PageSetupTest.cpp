@@ -134,6 +134,21 @@ TEST_F(PageSetup, OnlyALayoutThatIsChosenReplacesMarginsThatCameWithTheScore)
     EXPECT_EQ(FirstPage(), usual);
 }
 
+TEST_F(PageSetup, MusicOnPaperWithoutALayoutIsNotPutOntoTheUsualPaper)
+{
+    ActiveDocument()->GetScore().GetParts().front()->pageSetup.UseSheet(148 * UnitsPerMillimetre,
+                                                                        210 * UnitsPerMillimetre);
+    ActiveDocument()->GetScore().RelayoutParts();
+    const PageFormat own = FirstPage();
+    replies = {[](QWidget& window) {
+        auto& buttons = Find<QDialogButtonBox>(window, "buttonBox");
+        const bool canEnd = buttons.button(QDialogButtonBox::Ok)->isEnabled();
+        buttons.button(canEnd ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->click();
+    }};
+    Run(commands::PageSetup);
+    EXPECT_EQ(FirstPage(), own);
+}
+
 TEST_F(PageSetup, PaperOfAnotherSizeNeedsALayoutFirst)
 {
     const auto canEnd = [](bool expected) -> Reply {

@@ -138,9 +138,10 @@ void DocumentPageSetup::UseSheet(int32_t width, int32_t height)
         return;
     const std::optional<int32_t> paper = FindPaperOfSize(width, height, MostRounding);
     UsePaper(paper.value_or(centerPaper), width > height ? PageFormat::Landscape : PageFormat::Portrait);
+    if (paper)
+        return;
+    centerPaper = PageFormat::Custom;
     for (PageFormat& format : templates) {
-        if (paper)
-            break;
         format.width = width;
         format.height = height;
         format.paperKind = PageFormat::Custom;
