@@ -2,6 +2,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/StaffSign.h"
 #include "UI/EditorTest.h"
 #include "UI/Palettes/PaletteCommands.h"
@@ -237,6 +238,21 @@ TEST_F(ViewCommands, TheirLettersBelongToAMenuWhileItIsOpen)
 
     QTest::keyClick(View().GetWidget(), Qt::Key_O);
     EXPECT_TRUE(ActionOf(commands::SelectTool).isChecked());
+}
+
+TEST_F(ViewCommands, WordsThatAreShownAgainHaveRoom)
+{
+    for (int beat = 0; beat < 4; ++beat)
+        AddNote({0, 0, beat * 0.2}).GetVerticalEvent()->SetLyricTextWithUndo(Edit(), 0, "straightforward", ' ');
+    ShowScore();
+    Run(commands::HideLyrics);
+    Run(commands::SelectAll);
+    Run(commands::ApplyAutoSpacing);
+    ActiveDocument()->SetPageInt(setting::Lyrics, setting::ShowLyrics);
+    EXPECT_TRUE(HasCrowdedLyrics(Measure(0, 0), 0));
+    ActiveDocument()->SetPageInt(setting::Lyrics, setting::HideLyrics);
+    Run(commands::ShowLyrics);
+    EXPECT_FALSE(HasCrowdedLyrics(Measure(0, 0), 0));
 }
 
 TEST_F(ViewCommands, EachOptionIsTickedWhileItHoldsAndShowsAtOnce)

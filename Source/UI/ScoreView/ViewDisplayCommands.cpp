@@ -5,6 +5,7 @@
 #include "ImageEditor/Editor/ImageInfoDlg.h"
 #include "MIDI/Midi.h"
 #include "Resources/Commands.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/DiagramRoom.h"
 #include "Score/Edits/PageRefill.h"
@@ -12,13 +13,16 @@
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/ScoreOperations.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
+#include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "UI/ScoreView/ControllerCurves.h"
 #include "UI/ScoreView/ScoreContext.h"
@@ -84,6 +88,37 @@ ViewCommand ChoiceCommand(CommandId command, uint32_t settingId, int32_t choice)
         ShowChangedSetting(editing);
     };
     return OptionCommand(command, choose, isChosen);
+}
+
+bool HasCrowdedLyrics(const CSystem& bar)
+{
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
+        size_t verses = 0;
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            verses = std::max(verses, event->GetLyrics().size());
+        for (size_t verse = 0; verse < verses; ++verse)
+            if (vx::HasCrowdedLyrics(*measure, static_cast<int>(verse)))
+                return true;
+        return false;
+    });
+}
+
+/// Music that was spaced while its words were hidden has no room for them.
+void ShowLyrics(ScoreContext& editing)
+{
+    if (DocumentOf(editing).GetPageInt(setting::Lyrics) == setting::ShowLyrics)
+        return;
+    DocumentOf(editing).SetPageInt(setting::Lyrics, setting::ShowLyrics);
+    CScore& score = editing.GetScore();
+    score.RelayoutParts();
+    const EditLevel step(editing.GetTransaction(), undo::ApplyAutoSpace);
+    for (const auto& part : score.GetParts()) {
+        const std::vector<std::unique_ptr<CSystem>>& bars = part->GetSystemManager().GetSystems();
+        for (size_t index = 0; index < bars.size() && !part->pageSetup.FollowsScan(); ++index)
+            if (HasCrowdedLyrics(*bars[index]))
+                SpaceEditedWords(editing.GetTransaction(), *bars[index]);
+    }
+    ShowChangedSetting(editing);
 }
 
 ViewCommand ChordsCommand(CommandId command, int32_t choice)
@@ -226,7 +261,10 @@ void RegisterDisplayCommands()
             ChordsCommand(commands::ChordNameAndFrets, setting::ChordNameAndFretboard),
             ChordsCommand(commands::ChordNameOnly, setting::ChordNameOnly),
             ChordsCommand(commands::NoChordSymbols, setting::NoChordSymbols),
-            ChoiceCommand(commands::ShowLyrics, setting::Lyrics, setting::ShowLyrics),
+            OptionCommand(commands::ShowLyrics, &ShowLyrics,
+                          [](ScoreContext& editing) {
+                              return DocumentOf(editing).GetPageInt(setting::Lyrics) == setting::ShowLyrics;
+                          }),
             ChoiceCommand(commands::HideLyrics, setting::Lyrics, setting::HideLyrics),
             OptionCommand(commands::MeasureNumbers, &ToggleBarNumbers, &ShowsBarNumbers),
             OptionCommand(commands::ShowErrorMeasures, &ToggleRhythmErrors, &ShowsRhythmErrors),
