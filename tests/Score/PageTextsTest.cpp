@@ -13,6 +13,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/LineRefill.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
@@ -2012,6 +2013,28 @@ TEST_F(PagesOfPaper, KeepATempoWithTheMusicWhereItReachesTheHeadings)
         Paginate();
         EXPECT_EQ(BelongsToPage(text), isHeading) << words;
     }
+}
+
+TEST_F(PagesOfPaper, KeepHighWordsWithTheMusicWhenTheirBarComesToTheFirstLine)
+{
+    BuildSong("Air");
+    for (const auto& bar : Manager().GetSystems())
+        AddNote(*bar->GetMeasure(0), MeasureWidth / 4, duration::Half);
+    CMeasure& measure = Measure(0, 5);
+    AddNote(measure, MeasureWidth / 4, duration::Half, 17);
+    auto& words = AddChunk<CTextChunk>(measure, MeasureWidth / 4);
+    words.SetTextData(TextData("Simply and sadly", 0));
+    words.SetPitch(HeightAt(28));
+    ASSERT_EQ(Paginate(), "5 3");
+    ASSERT_FALSE(BelongsToPage(words));
+    LayoutRenewal renewal(Part());
+    for (const auto& bar : Manager().GetSystems())
+        bar->ResizeWithUndo(edit, 10000);
+    renewal.RunForOtherLines(edit);
+    ASSERT_EQ(Breaks(), "6 2");
+    EXPECT_FALSE(BelongsToPage(words));
+    const ScorePage& page = *Part().FirstPage();
+    EXPECT_GE(FindBoxOfText(*Line(0).FirstStaff(), 5, words).top, page.GetFormat().topMargin + page.GetHeaderHeight());
 }
 
 TEST_F(PagesOfPaper, ThatAreTooLowForALineGetSmallerStavesAndGiveTheFootBack)

@@ -96,7 +96,9 @@ void LayoutDraft::PlaceSymbols(const std::vector<size_t>& linesOfPages)
         formerSigns->FollowNotes(transaction, part);
         *formerSigns = SignsBesideNotes(part);
     }
-    newWords.EndWithBars(transaction, part);
+    else {
+        newWords.EndWithBars(transaction, part);
+    }
     PlaceHeightsAtStems(part, terms.sides, knownNotes,
                         IsEdited() ? terms.formerPages->FindIn(part.CollectLines()) : linesOfPages);
     part.Paginate(false);

@@ -19,6 +19,7 @@
 #include "Score/Layout/BeamPlacement.h"
 #include "Score/Layout/Endings.h"
 #include "Score/Layout/FilledPages.h"
+#include "Score/Layout/Fingerings.h"
 #include "Score/Layout/FormerPages.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/LooseSigns.h"
@@ -627,10 +628,21 @@ LayoutRenewal::LayoutRenewal(CPart& part)
 
 LayoutRenewal::~LayoutRenewal() = default;
 
-/// The signs that the edit has brought keep theirs.
+/// The signs that the edit has brought keep theirs. Words over a staff get theirs, too: while the layout tries lines it
+/// may push them up to where titles stand, and with a side they still belong to the music.
 SymbolSides LayoutRenewal::FindSides() const
 {
     SymbolSides sides;
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        for (const CMeasure* measure : staff->GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                if (chunk->tag == tags::Text && !IsBelowStaff(chunk->GetPitch()) &&
+                    before->looseSigns.Have(chunk->GetId()) &&
+                    FindFingeredEvent(static_cast<const CTextChunk&>(*chunk)) == nullptr)
+                    sides[chunk.get()] = false;
+            }
+        }
+    }
     ForEachSide(part, [&](const CScoreObject& sign, std::optional<bool> below) {
         const auto known = before->sides.find(sign.GetId());
         if (const std::optional<bool> side = known == before->sides.end() ? below : known->second)

@@ -18,6 +18,7 @@ public:
     explicit LooseSigns(const CPart& part); ///< The part must be paginated, also for the next one.
     /// New signs also keep clear of those that the user has moved.
     void GiveWay(const CPart& part, bool placesNewSigns) const;
+    bool Have(int32_t id) const { return signs.count(id) != 0; }
 
 private:
     struct Before

@@ -201,7 +201,8 @@ private:
                 continue;
             for (const auto& chunk : measure->GetChunks()) {
                 auto* text = chunk->tag == tags::Text ? static_cast<CTextChunk*>(chunk.get()) : nullptr;
-                if (text != nullptr && text->StandsInHeader() && !text->IsHidden() && sides.count(text) != 0 &&
+                const auto side = text == nullptr || text->IsHidden() ? sides.end() : sides.find(text);
+                if (side != sides.end() && (text->StandsInHeader() || !side->second) &&
                     FindFingeredEvent(*text) == nullptr && BelongsToPage(*text))
                     signs.emplace_back(*text);
             }
