@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/HairpinChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Layout/SignTable.h"
@@ -155,6 +156,34 @@ TEST_F(RoomForDiagrams, IsMadeUnderAFineToo)
         EXPECT_TRUE(fine.GetPitch() - SignOf(tags::Jump).below > name.top ||
                     fine.GetPitch() + SignOf(tags::Jump).above < name.bottom)
             << height;
+    }
+}
+
+/// Bars 0 and 1 are the first line, bars 2 and 3 the second.
+TEST_F(RoomForDiagrams, IsMadeOverEachBarOfAHairpin)
+{
+    Part().pageSetup = LooseLeaves(Width, 90000);
+    struct Row
+    {
+        int from, to, bar;
+    };
+    for (const auto& [from, to, bar] : {Row{0, 0, 0}, {0, 1, 0}, {0, 1, 1}, {1, 2, 1}, {1, 2, 2}, {0, 3, 3}}) {
+        for (const int step : {11, 13, 15}) {
+            CLongChunkData& hairpin =
+                *CLongChunkData::CreateWithUndo(building, tags::Hairpin, CHairpinChunkData::Crescendo,
+                                                {&Measure(0, from), 1000}, {&Measure(0, to), 31000});
+            hairpin.SetBasePitch(HeightAt(step));
+            auto& symbol = AddChunk<CGuitarChordChunk>(Measure(0, bar), 16000);
+            symbol.SetPitch(HeightAt(12));
+            ASSERT_EQ(Paginate(), "2 2");
+            MakeRoomForDiagrams(building, {&Line(bar / 2)});
+            const Extent name = StaffSign(symbol).GetExtent();
+            const Extent wedge = StaffSign(hairpin).GetExtent();
+            EXPECT_TRUE(wedge.bottom > name.top || wedge.top < name.bottom)
+                << "over bar " << bar << " of a hairpin from " << from << " to " << to << " at " << step;
+            symbol.DeleteWithUndo(building);
+            hairpin.DeleteWithUndo(building);
+        }
     }
 }
 

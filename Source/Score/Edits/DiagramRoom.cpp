@@ -203,11 +203,17 @@ bool MeetAcross(const CRect& a, const CRect& b, int32_t aside = UnitsPerMillimet
     return a.left < b.right + aside && b.left < a.right + aside;
 }
 
-/// Returns whether it has a height that can be changed. A line behind a word goes with it.
+/// Only its first piece is seen, however long it lasts.
+bool IsWord(const CLongChunkData& spanner)
+{
+    return spanner.tag == tags::Crescendo || spanner.tag == tags::Accelerando;
+}
+
+/// Returns whether it is seen, and has a height that can be changed.
 bool IsSign(const CChunk& chunk)
 {
     const auto* piece = dynamic_cast<const CLongChunk*>(&chunk);
-    return piece != nullptr ? piece->IsFirstPiece() && piece->GetBasePitch() != 0
+    return piece != nullptr ? piece->GetBasePitch() != 0 && (piece->IsFirstPiece() || !IsWord(piece->GetData()))
                             : dynamic_cast<const CMeasureSimplePosChunk*>(&chunk) != nullptr;
 }
 
@@ -371,6 +377,14 @@ private:
         return std::any_of(head.begin(), head.end(), [&](const Sign& text) { return text.chunk == &chunk; });
     }
 
+    /// A spanner has the same height there.
+    bool IsInOtherLines(const CLongChunkData& spanner) const
+    {
+        return !IsWord(spanner) &&
+               (spanner.GetFirstPiece()->GetMeasure()->GetIndex() < staffLine.FirstMeasure().GetIndex() ||
+                spanner.GetLastPiece()->GetMeasure()->GetIndex() > staffLine.LastMeasure().GetIndex());
+    }
+
     void CollectSigns()
     {
         const CRect lines = place.GetLines();
@@ -381,9 +395,29 @@ private:
             else if (box.Center().y < lines.Center().y)
                 signsBelow.push_back({&chunk, box});
         };
+        std::vector<Sign> spanners; // each with all its pieces in this line
         for (const HitItem* item : staffLine.GetDisplayItems()) {
-            if (item->GetChunk().tag != tags::GuitarChord && IsSign(item->GetChunk()) && !IsInHead(item->GetChunk()))
-                add(item->GetChunk(), place.BoxOf(*item));
+            CChunk& chunk = item->GetChunk();
+            if (chunk.tag == tags::GuitarChord || !IsSign(chunk) || IsInHead(chunk))
+                continue;
+            const CRect box = place.BoxOf(*item);
+            const auto* piece = dynamic_cast<const CLongChunk*>(&chunk);
+            const auto known = std::find_if(spanners.begin(), spanners.end(), [&](const Sign& spanner) {
+                return piece != nullptr && &static_cast<CLongChunk*>(spanner.chunk)->GetData() == &piece->GetData();
+            });
+            if (piece == nullptr)
+                add(chunk, box);
+            else if (known != spanners.end())
+                known->box.UnionWith(box);
+            else
+                spanners.push_back({&chunk, box});
+        }
+        for (const Sign& spanner : spanners) {
+            const auto& piece = static_cast<const CLongChunk&>(*spanner.chunk);
+            if (!IsInOtherLines(piece.GetData()) || (piece.IsFirstPiece() && !rhythm.empty()))
+                add(*spanner.chunk, spanner.box);
+            else if (spanner.box.Center().y < lines.Center().y)
+                fixed.push_back(spanner.box);
         }
         for (const auto& [jump, box] : place.FindJumps())
             add(*jump, box);
@@ -400,6 +434,17 @@ private:
             for (const Sign& symbol : symbols)
                 if (MeetAcross(symbol.box, box, 0) && symbol.box.bottom + Gap > box.top)
                     lift = std::max(lift, symbol.box.bottom + Clearance - box.top);
+        }
+        for (bool hasMoved = true; std::exchange(hasMoved, false);) {
+            for (const CRect& box : fixed) {
+                for (const Sign& symbol : symbols) {
+                    if (MeetAcross(symbol.box, box, 0) && symbol.box.bottom - lift > box.top &&
+                        symbol.box.top - lift < box.bottom) {
+                        lift = symbol.box.bottom + Clearance - box.top;
+                        hasMoved = true;
+                    }
+                }
+            }
         }
         for (Sign& symbol : symbols)
             symbol.lift = lift;
@@ -436,6 +481,7 @@ private:
     {
         std::vector<CRect> boxes = events;
         boxes.push_back(place.GetLines());
+        boxes.insert(boxes.end(), fixed.begin(), fixed.end());
         for (const std::vector<Sign>* lifted : {&signsBelow, &symbols, &signs})
             AddLifted(*lifted, boxes);
         return boxes;
@@ -448,7 +494,8 @@ private:
     std::vector<CRect> rhythm;    ///< of a tablature, with its lines
     std::vector<Sign> signsBelow; ///< between the symbols and the notes
     std::vector<Sign> symbols;
-    std::vector<Sign> signs; ///< above them
+    std::vector<Sign> signs;  ///< above them
+    std::vector<CRect> fixed; ///< Spanners that stay where they are in other lines. The symbols go over them.
 };
 
 void MakeRoom(CEditTransaction& transaction, StaffLine& staffLine, bool isScanned)
