@@ -8,9 +8,11 @@
 #include "Score/Chunks/Spanners/HairpinChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Layout/Endings.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
+#include "Score/Operations/ChunkOperations.h"
 #include "Score/WithFonts.h"
 
 namespace vx {
@@ -184,6 +186,36 @@ TEST_F(RoomForDiagrams, IsMadeOverEachBarOfAHairpin)
             symbol.DeleteWithUndo(building);
             hairpin.DeleteWithUndo(building);
         }
+    }
+}
+
+TEST_F(RoomForDiagrams, IsMadeForTheBracketOfAnEndingUnderTheWordsAboveIt)
+{
+    Part().pageSetup = LooseLeaves(Width, 90000);
+    Bar(1).GetStartBarline()->SetEndingNumbers(1);
+    Bar(1).GetEndBarline()->SetEndingCloses(true);
+    const auto add = [&](RecordTag tag, int bar, int step) -> CMeasureSimplePosChunk& {
+        auto& sign = static_cast<CMeasureSimplePosChunk&>(*InsertChunk(building, Measure(0, bar), tag, 1000));
+        sign.SetPitch(HeightAt(step));
+        return sign;
+    };
+    for (const int32_t shown : {setting::ChordNameOnly, setting::ChordNameAndFretboard}) {
+        document.SetPageInt(setting::ChordAppearance, shown);
+        CMeasureSimplePosChunk& dynamic = add(tags::Dynamic, 1, 14);
+        CMeasureSimplePosChunk& tempo = add(tags::TempoSymbol, 1, 29);
+        CMeasureSimplePosChunk& beside = add(tags::Dynamic, 0, 20);
+        Paginate();
+        const auto findBracket = [&] { return FindFinalFootOfEndings(*Line(0).FirstStaff()) + HeightOfEnding; };
+        ASSERT_LT(findBracket(), StaffSign(tempo).GetExtent().bottom);
+        CMeasureSimplePosChunk& symbol = add(tags::GuitarChord, 1, 12);
+        for (int again = 0; again < 2; ++again) {
+            Paginate();
+            MakeRoomForDiagrams(building, {&Line(0)});
+            EXPECT_LT(findBracket(), StaffSign(tempo).GetExtent().bottom) << shown;
+            EXPECT_EQ(beside.GetPitch(), HeightAt(20)) << shown;
+        }
+        for (CMeasureSimplePosChunk* sign : {&dynamic, &tempo, &beside, &symbol})
+            sign->DeleteWithUndo(building);
     }
 }
 

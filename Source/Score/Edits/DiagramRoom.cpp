@@ -131,13 +131,13 @@ public:
         return found;
     }
 
-    /// Returns the brackets of endings, bar by bar. They stand over all other signs, and only above the topmost staff.
+    /// Returns the brackets of endings, bar by bar, as they are without chord symbols. Only the topmost staff has them.
     std::vector<CRect> FindEndings() const
     {
         std::vector<CRect> brackets;
         if (staffLine.GetSystemLine().FirstVisibleStaff() != &staffLine)
             return brackets;
-        const int32_t foot = FindFinalFootOfEndings(staffLine);
+        const int32_t foot = FindFinalFootOfEndings(staffLine, tags::GuitarChord);
         int32_t left = x;
         for (const CMeasure* measure : staffLine.GetMeasures()) {
             const int32_t right = left + measure->GetSystemWidth();
@@ -250,7 +250,13 @@ public:
         LiftSymbols();
         std::vector<CRect> boxes = rhythm;
         AddLifted(symbols, boxes);
+        CollectEndings();
+        signs.insert(signs.end(), endings.begin(), endings.end());
         LiftSigns(signs, boxes);
+        const auto firstEnding =
+            std::stable_partition(signs.begin(), signs.end(), [](const Sign& sign) { return sign.chunk != nullptr; });
+        endings.assign(firstEnding, signs.end());
+        signs.erase(firstEnding, signs.end());
     }
 
     /// Returns how much farther the staff has to stand from what is above it. The first line of a scanned page has no
@@ -265,11 +271,7 @@ public:
                     unprinted.push_back(sign.GetLiftedBox());
             }
         }
-        if (!symbols.empty()) {
-            for (CRect& bracket : place.FindEndings())
-                unprinted.push_back({bracket.left, bracket.top - symbols.front().lift, bracket.right,
-                                     bracket.bottom - symbols.front().lift});
-        }
+        AddLifted(endings, unprinted);
         int32_t lacking = 0;
         const auto keepBelow = [&](const CRect& above, const std::vector<CRect>& boxes) {
             for (const CRect& box : boxes)
@@ -346,8 +348,8 @@ private:
     {
         CRect GetLiftedBox() const { return {box.left, box.top - lift, box.right, box.bottom - lift}; }
 
-        CChunk* chunk;
-        CRect box; ///< As it is.
+        CChunk* chunk; ///< Null for the bracket of an ending, which keeps over its signs by itself.
+        CRect box;     ///< As it is.
         int32_t lift = 0;
     };
 
@@ -450,27 +452,57 @@ private:
             symbol.lift = lift;
     }
 
-    /// Signs that stand side by side go up together, and push those above them.
-    static void LiftSigns(std::vector<Sign>& lifted, const std::vector<CRect>& boxes)
+    /// They go over the symbols, and up with what stands under them.
+    void CollectEndings()
     {
-        std::sort(lifted.begin(), lifted.end(),
-                  [](const Sign& a, const Sign& b) { return a.box.bottom > b.box.bottom; });
+        for (const CRect& bracket : symbols.empty() ? std::vector<CRect>() : place.FindEndings()) {
+            Sign ending = {nullptr, bracket};
+            for (const Sign& symbol : symbols) {
+                if (MeetAcross(symbol.box, bracket, 0))
+                    ending.lift =
+                        std::max(ending.lift, bracket.bottom + AsLength(GapUnderHook) - symbol.GetLiftedBox().top);
+            }
+            for (const Sign& sign : signsBelow)
+                ending.lift = std::max(ending.lift, FindPush(sign, ending));
+            endings.push_back(ending);
+        }
+    }
+
+    int32_t AsLength(int32_t height) const { return height * staffLine.GetStaffSpace() / Steps(2) + 1; }
+
+    /// Returns how far a sign that goes up lifts one above it.
+    int32_t FindPush(const Sign& below, const Sign& above) const
+    {
+        if (below.lift <= 0 || !MeetAcross(below.box, above.box, WidestGap))
+            return 0;
+        const int32_t widest = above.chunk == nullptr   ? AsLength(GapUnderHook)
+                               : below.chunk == nullptr ? AsLength(GapBetweenSigns)
+                                                        : WidestGap;
+        const int32_t gap = std::clamp(below.box.top - above.box.bottom, 0, widest);
+        return std::max(above.box.bottom + gap - below.GetLiftedBox().top, 0);
+    }
+
+    /// Signs that stand side by side go up together, and push those above them. So do the brackets of endings.
+    void LiftSigns(std::vector<Sign>& lifted, const std::vector<CRect>& boxes) const
+    {
+        std::sort(lifted.begin(), lifted.end(), [](const Sign& a, const Sign& b) {
+            return std::pair(a.box.bottom, a.chunk == nullptr) > std::pair(b.box.bottom, b.chunk == nullptr);
+        });
         for (auto first = lifted.begin(), end = first; first != lifted.end(); first = end) {
             int32_t lift = 0;
             const auto standsBeside = [&](const Sign& sign) {
-                return 2 * (first->box.bottom - sign.box.bottom) <=
-                       first->box.Height(); // also of a sign without height
+                return (sign.chunk == nullptr) == (first->chunk == nullptr) &&
+                       2 * (first->box.bottom - sign.box.bottom) <=
+                           first->box.Height(); // also of a sign without height
             };
             for (; end != lifted.end() && standsBeside(*end); ++end) {
+                lift = std::max(lift, end->lift);
                 for (const CRect& box : boxes) {
-                    if (MeetAcross(box, end->box))
+                    if (end->chunk != nullptr && MeetAcross(box, end->box))
                         lift = std::max(lift, end->box.bottom + Gap - box.top);
                 }
-                for (auto below = lifted.begin(); below != first; ++below) {
-                    const int32_t gapBefore = std::clamp(below->box.top - end->box.bottom, 0, WidestGap);
-                    if (below->lift > 0 && MeetAcross(below->box, end->box, WidestGap))
-                        lift = std::max(lift, end->box.bottom + gapBefore - below->GetLiftedBox().top);
-                }
+                for (auto below = lifted.begin(); below != first; ++below)
+                    lift = std::max(lift, FindPush(*below, *end));
             }
             std::for_each(first, end, [&](Sign& sign) { sign.lift = lift; });
         }
@@ -494,7 +526,8 @@ private:
     std::vector<CRect> rhythm;    ///< of a tablature, with its lines
     std::vector<Sign> signsBelow; ///< between the symbols and the notes
     std::vector<Sign> symbols;
-    std::vector<Sign> signs;  ///< above them
+    std::vector<Sign> signs; ///< above them
+    std::vector<Sign> endings;
     std::vector<CRect> fixed; ///< Spanners that stay where they are in other lines. The symbols go over them.
 };
 

@@ -23,7 +23,6 @@ int32_t FindNeededFoot(const CMeasure& measure, const AtStaff& inside)
 {
     constexpr int WidthOfNumber = 3; // staff spaces
     constexpr int32_t GapUnderBracket = Steps(1.5);
-    constexpr int32_t GapUnderHook = Steps(0.75);
     if (inside.tag == tags::VerticalEvent)
         return inside.extent.top - RoomUnderNumber;
     if (inside.tag != tags::Slur && inside.tag != tags::OctaveLine)
@@ -40,7 +39,7 @@ int32_t FindTopOfBarlines(const StaffLine& line) { return (PositionOnOwnStaff + 
 
 } // namespace
 
-int32_t FindFootOfEndings(const StaffLine& line)
+int32_t FindFootOfEndings(const StaffLine& line, RecordTag without)
 {
     static const std::vector<RecordTag> inner = KindsInside(tags::Barline);
     const int32_t topLine = FindTopOfBarlines(line);
@@ -50,14 +49,14 @@ int32_t FindFootOfEndings(const StaffLine& line)
             continue;
         foot = std::max(foot, topLine + LowestEnding);
         ForEachAtStaff(*measure, inner, [&](const AtStaff& sign) {
-            if (sign.extent.top > topLine)
+            if (sign.extent.top > topLine && sign.tag != without)
                 foot = std::max(foot, FindNeededFoot(*measure, sign));
         });
     }
     return foot;
 }
 
-int32_t FindFinalFootOfEndings(const StaffLine& line)
+int32_t FindFinalFootOfEndings(const StaffLine& line, RecordTag without)
 {
     static const std::vector<RecordTag> outer = KindsOutside(tags::Barline);
     const int32_t topLine = FindTopOfBarlines(line);
@@ -71,7 +70,7 @@ int32_t FindFinalFootOfEndings(const StaffLine& line)
         });
     }
     std::sort(signs.begin(), signs.end(), [](Extent a, Extent b) { return a.bottom < b.bottom; });
-    int32_t foot = FindFootOfEndings(line);
+    int32_t foot = FindFootOfEndings(line, without);
     for (const Extent& sign : signs) {
         if (sign.bottom < foot + HeightOfEnding)
             foot = std::max(foot, sign.top);
