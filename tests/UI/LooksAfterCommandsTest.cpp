@@ -341,6 +341,42 @@ TEST_F(LooksAfterCommandsTest, WordsStayApartInALineThatBecomesTheFirst)
     EXPECT_THAT(FindCoveredWords(Score()), testing::IsEmpty());
 }
 
+/// The title goes back to its place on the sheet after each change, and the music must not go down under it.
+TEST_F(LooksAfterCommandsTest, OtherLettersLeaveNoHoleUnderTheTitleOfALaterSong)
+{
+    ScoreFormat format;
+    format.scalePercent = 160;
+    ApplyFormat(Context(), format);
+    CMeasure& first = Measure(0, BarsOfSong);
+    SetLayoutBreakWithUndo(Edit(), Bars().GetPart(), *first.GetSystem().GetStartBarline(), CBarlineChunk::BreakPage);
+    for (const auto& chunk : first.GetChunks()) {
+        if (chunk->tag == tags::Text)
+            static_cast<CTextChunk&>(*chunk).SetPitch(HeightAt(45));
+    }
+    for (const auto& [words, style, position] :
+         {std::tuple("Will ye go?", CETextStyleMgr::DefaultStyle, 0),
+          std::tuple("Jimmy Miller", CETextStyleMgr::ComposerStyle, 2 * MeasureWidth)}) { // beside each other
+        CTextChunk& text = *CTextChunk::Insert(Edit(), first, position);
+        text.SetTextData(TextData(words, style));
+        text.SetPitch(HeightAt(36));
+    }
+    ShowScore();
+    const auto findTopAfterChange = [&] {
+        EnlargeTexts(CETextStyleMgr::RehearsalStyle); // There are none.
+        ShowScore();
+        const StaffLine& staffLine = LineOf(0, BarsOfSong);
+        return staffLine.GetSystemLine().GetStaffLineY(staffLine);
+    };
+    const int32_t room = FindRoomOfTitle(LineOf(0, BarsOfSong).GetSystemLine());
+    for (const int32_t intoMargin : {0, 10 * UnitsPerMillimetre}) {
+        first.SetParam(CMeasure::SpaceAbove, room - intoMargin);
+        ShowScore();
+        const int32_t top = findTopAfterChange(); // This takes the title out of the margin.
+        findTopAfterChange();
+        EXPECT_NEAR(findTopAfterChange(), top, UnitsPerMillimetre / 10) << "in the margin by " << intoMargin;
+    }
+}
+
 /// Diagrams reach far up, where the line above has room for them. Other bars stand there when lines end elsewhere.
 TEST_F(LooksAfterCommandsTest, DiagramsStayClearOfTheLineAboveWhenItGetsOtherBars)
 {

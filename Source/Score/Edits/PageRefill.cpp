@@ -302,7 +302,7 @@ void PageRefill::RunOnAllLines(bool areSmaller)
         if (JudgeLines(transaction, part).fullness <= MostFullness) {
             SpaceTighterBars(transaction, part, lines);
             renewal.RunForChosenLines(transaction);
-            KeepSignsClear(transaction, part);
+            KeepSignsClear(transaction, part, false);
             return FinishPages(std::move(texts));
         }
     }
@@ -401,7 +401,7 @@ void PageRefill::PlaceAnew(const std::vector<CSystem*>& refilled, bool mayBreakA
         if (mayBreakAnew || part.GetPages().size() > pageCount || (!hadLoneLine && HasLoneLastLine(part)))
             renewal.RunForOtherLines(transaction);
         if (mayBreakAnew)
-            KeepSignsClear(transaction, part);
+            KeepSignsClear(transaction, part, false);
         if (!part.pageSetup.FollowsScan())
             FillEmptyPages(transaction, part);
     }
@@ -566,7 +566,7 @@ void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarline
         }
         RefillAroundBreak(transaction, part, *barline.GetPrecedingBar(), renewal);
         renewal.RunForOtherLines(transaction);
-        KeepSignsClear(transaction, part);
+        KeepSignsClear(transaction, part, false);
         if (barline.GetFollowingBar() != nullptr && barline.GetFollowingBar()->HasForcedBreak())
             SaveLastPageBefore(transaction, part, *barline.GetPrecedingBar());
         SaveLastPage(transaction, part);

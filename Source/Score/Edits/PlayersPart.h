@@ -55,8 +55,9 @@ void TakeOutRepeatedSigns(CEditTransaction& transaction, const CStaff& staff, co
 void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line, bool stoodAmongOthers = false);
 /// The same for one staff of a line, when the lines have moved together.
 void KeepSignsClear(CEditTransaction& transaction, StaffLine& staffLine, bool linesMove);
-/// The same for all lines after an edit that has given the notes or the words another size. It paginates.
-void KeepSignsClear(CEditTransaction& transaction, CPart& part);
+/// The same for all lines after an edit that has given the notes or the words another size. It paginates. Where lines
+/// have got other bars, the heads of pieces do not keep their look, but are stacked anew.
+void KeepSignsClear(CEditTransaction& transaction, CPart& part, bool keepsHeads = true);
 
 // Lines and pages (PlayersPartPages.cpp)
 

@@ -6,11 +6,13 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Drawing/BarNumbers.h"
 #include "Score/Edits/LinesOnPages.h"
+#include "Score/Edits/TextsOfPage.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarContents.h"
 #include "Score/Layout/Endings.h"
 #include "Score/Layout/Fingerings.h"
 #include "Score/Layout/Movements.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/SignsBesideNotes.h"
 #include "Score/Layout/StaffLine.h"
@@ -36,9 +38,11 @@ class SignsAboveStaff
 public:
     /// When the lines have moved together, or the outer staves are others now, their notes may reach another line.
     /// Words at the end of a line may begin over earlier notes, but only while a part is made: with each later edit
-    /// they would go farther.
-    SignsAboveStaff(StaffLine& staffLine, bool linesMove, bool keepsNotes = false)
-        : staffLine(staffLine), linesMove(linesMove), keepsNotes(keepsNotes),
+    /// they would go farther. A head that is kept has been laid out before, and goes back to its place on the sheet.
+    SignsAboveStaff(StaffLine& staffLine, bool linesMove, bool keepsNotes = false, bool keepsHead = false)
+        : staffLine(staffLine), linesMove(linesMove), keepsNotes(keepsNotes), keepsHead(keepsHead),
+          opensPage(keepsHead && staffLine.GetSystemLine().IsFirstOnPage() &&
+                    staffLine.GetSystemLine().GetStaffLines().front().get() == &staffLine),
           lines(ExtentOfLines(staffLine.FirstMeasure())), reach({0, staffLine.GetWidth(), lines.bottom, lines.top})
     {
         others.push_back(reach);
@@ -106,9 +110,14 @@ public:
             }
             row.box.low += lift;
             row.box.high += lift;
+            const bool isOfHead = std::any_of(row.signs.begin(), row.signs.end(), [&](const CMeasureChunk* sign) {
+                return std::find(underHeadings.begin(), underHeadings.end(), sign) != underHeadings.end();
+            });
+            if (isOfHead)
+                liftOfHead = std::max(liftOfHead, lift);
             // Within a line those that stay have found room, perhaps between what stands under the staff above.
             if (lift > 0 || !keepsNotes || staffLine.GetSystemLine().GetStaffLines().front().get() == &staffLine)
-                reach.high = std::max(reach.high, row.box.high);
+                reach.high = std::max(reach.high, row.box.high - (isOfHead ? FindRoomInMargin() : 0));
             others.push_back(row.box);
         }
         if (const int32_t foot = FindFinalFootOfEndings(staffLine);
@@ -116,7 +125,10 @@ public:
             reach.high = std::max(reach.high, foot + HeightOfEnding);
         if (!staffLine.GetSystemLine().GetStaffLines().front()->IsOssia()) // They stand above that; see
                                                                            // MakeRoomForHeads.
-            StackHeadings(transaction);
+            keepsHead ? LiftHeadings(transaction) : StackHeadings(transaction);
+        if (liftOfHead > 0 && opensPage) // It goes back to its place on the sheet, and the music gives way.
+            reach.high =
+                std::max(reach.high, lines.top + AsHeight(staffLine.GetSpaceAbove()) - GapBetweenSigns + liftOfHead);
         if (reach.high > lines.top)
             Widen(transaction, CMeasure::SpaceAbove, reach.high - lines.top);
         if (reach.low < lines.bottom)
@@ -346,6 +358,50 @@ private:
         }
     }
 
+    /// A head that has been laid out keeps its look, and rises together when something has run into it. If it were
+    /// stacked anew with each edit, and then went back to its place on the sheet, the music would go down every time.
+    void LiftHeadings(CEditTransaction& transaction)
+    {
+        constexpr int32_t GapToLineAbove = Steps(8);
+        std::stable_sort(headings.begin(), headings.end(),
+                         [](const CTextChunk* a, const CTextChunk* b) { return a->GetPitch() < b->GetPitch(); });
+        const auto raise = [&](CTextChunk& text, int32_t lift) {
+            if (lift > 0)
+                text.SetPitchWithUndo(transaction, text.GetPitch() + lift);
+            const int32_t gap = opensPage ? -FindRoomInMargin() : GapToLineAbove;
+            reach.high = std::max(reach.high, text.GetPitch() + ReachOfText(text).top + gap);
+        };
+        int32_t lift = 0;
+        for (CTextChunk* heading : headings) {
+            Box box = BoxOf(StaffSign(*heading), XOfBar(*heading->GetMeasure()));
+            lift += FindLift({box.left, box.right, box.low + lift, box.high + lift});
+            raise(*heading, lift);
+            box.low += lift;
+            box.high += lift;
+            others.push_back(box);
+        }
+        for (CTextChunk* text : aboveTitle)
+            raise(*text, lift);
+        liftOfHead = std::max(liftOfHead, lift);
+    }
+
+    int32_t XOfBar(const CMeasure& measure) const
+    {
+        int32_t x = 0;
+        for (const CMeasure* each = &staffLine.FirstMeasure(); each != &measure; each = each->GetNextSystemMeasure())
+            x += each->GetSystemWidth();
+        return x;
+    }
+
+    /// At the top of a page the head may stand in the margin, as far as printers reach.
+    int32_t FindRoomInMargin() const
+    {
+        const int32_t margin = opensPage ? staffLine.GetSystemLine().GetPage().GetFormat().topMargin : 0;
+        return AsHeight(std::max(margin - Unprinted, 0));
+    }
+
+    int32_t AsHeight(int32_t length) const { return length * Steps(2) / std::max(staffLine.GetStaffSpace(), 1); }
+
     /// As that of an author may stand nearer to the staff than titles do.
     bool IsNameOverStart(const CTextChunk& text) const
     {
@@ -402,6 +458,8 @@ private:
     StaffLine& staffLine;
     const bool linesMove;
     const bool keepsNotes;
+    const bool keepsHead;
+    const bool opensPage; ///< This is asked only when the head is kept.
     const Extent lines;
     Box reach; ///< Of the staff with all that needs room above or below it.
     std::vector<Box> others;
@@ -410,6 +468,7 @@ private:
     std::vector<CTextChunk*> headings;
     std::vector<CTextChunk*> underHeadings; ///< The other texts that stand as high.
     std::vector<CTextChunk*> aboveTitle;
+    int32_t liftOfHead = 0; ///< how much higher the texts of the head stand now
 };
 
 } // namespace
@@ -428,7 +487,7 @@ void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line, bool 
     }
 }
 
-void KeepSignsClear(CEditTransaction& transaction, CPart& part)
+void KeepSignsClear(CEditTransaction& transaction, CPart& part, bool keepsHeads)
 {
     if (part.pageSetup.FollowsScan())
         return;
@@ -436,7 +495,7 @@ void KeepSignsClear(CEditTransaction& transaction, CPart& part)
     const LinesOnPages lines(part);
     for (const SystemLine* line : part.CollectLines()) {
         for (const auto& staffLine : line->GetStaffLines())
-            SignsAboveStaff(*staffLine, false, true).KeepClear(transaction);
+            SignsAboveStaff(*staffLine, false, true, keepsHeads).KeepClear(transaction);
     }
     lines.Keep(transaction);
     part.Relayout();
