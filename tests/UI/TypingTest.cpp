@@ -202,6 +202,13 @@ TEST_F(TypingTest, TheKeyForSavingSavesWhatIsBeingTyped)
     Type("excelsis");
     PressKey(Qt::Key_Escape);
     EXPECT_EQ(Verse(0), "Gloria in excelsis .");
+
+    BeginLyrics();
+    Type("Credo ");
+    PressKey(Qt::Key_S, Qt::ControlModifier);
+    Type("et");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0), "Credo et excelsis .") << "the old word was selected";
 }
 
 TEST_F(TypingTest, KeysForMenusAndShortcutsTypeNothing)

@@ -222,6 +222,7 @@ void ScoreTyping::GoOnAfter(const std::function<void()>& action)
     const bool wasText = IsEditingText();
     const Typed before = typed;
     const int style = wasText ? editor->GetText().styleIndex : 0;
+    const bool wasSelected = wasText && editor->HasSelection(); // What is typed next replaces it.
     newestText.reset();
     Interrupt();
     action();
@@ -243,7 +244,10 @@ void ScoreTyping::GoOnAfter(const std::function<void()>& action)
     }
     if (!IsEditingText())
         return;
-    editor->OnKey(VirtualKeyEnd, false);
+    if (wasSelected)
+        editor->SelectAll();
+    else
+        editor->OnKey(VirtualKeyEnd, false);
     typed.hasLetters = before.hasLetters;
     typed.followsHeldWord = before.followsHeldWord;
     typed.followsLetters = before.followsLetters;
