@@ -435,6 +435,31 @@ TEST_F(Transcription, VersesOnTracksBesideThoseOfTheNotesGoToTheseNotes)
     }
 }
 
+/// The words of the higher voice stand above the staff, those of the lower one below.
+TEST_F(Transcription, WordsOfTwoVoicesOnOneStaffGoToTheStaffThatTheirTracksName)
+{
+    MidiComposer file;
+    file.Track();
+    const auto words = [&](const char* name, const char* syllable) {
+        file.Track().Text(0, meta::TrackName, name);
+        for (const int time : {0, 240, 480})
+            file.Text(time, meta::Lyric, syllable);
+    };
+    for (const auto& [staff, upper, lower] :
+         {std::tuple("women:sopranos", "sopranos:", "altos:"), std::tuple("men:tenors", "tenors:", "basses:")}) {
+        words(upper, std::string(upper, 1).c_str());
+        file.Track().Text(0, meta::TrackName, staff).Note(0, 240, 60).Note(240, 240, 62).Note(480, 480, 64);
+        words(lower, std::string(lower, 1).c_str());
+    }
+    Transcribed song(file.Finish());
+    std::string sung;
+    for (const auto& staff : song.Manager().GetStaves())
+        for (const CVerticalEventChunk* event : staff->GetMeasure(0)->CollectVerticalEvents())
+            for (const LyricSyllable& syllable : event->GetLyrics())
+                sung += syllable.text.ToStdString();
+    EXPECT_EQ(sung, "sasatbtb");
+}
+
 TEST_F(Transcription, WritesAProgramOnlyWhereItChanges)
 {
     MidiComposer file;

@@ -266,6 +266,18 @@ bool CanSing(const CMidiTrack& track)
     return !track.IsSpecial() && track.GetInstrument() != nullptr && track.GetInstrument()->GetChannel() != DrumChannel;
 }
 
+/// Returns the track of the voice that sings these words, when their track is called "altos:" and that one
+/// "women:altos".
+const CMidiTrack* FindNamedSinger(const CMidiTrack& words)
+{
+    const QString name = words.GetName().ToQString();
+    if (name.size() > 1 && name.endsWith(u':'))
+        for (const auto& track : words.GetPart().GetTracks())
+            if (CanSing(*track) && track->GetName().ToQString().endsWith(QLatin1Char(':') + name.chopped(1)))
+                return track.get();
+    return nullptr;
+}
+
 /// Words may stand on a track without notes, as karaoke files have them, and those of a track that has been split are
 /// on the first of its pieces. They go where the notes begin with the syllables. Files of scores have each verse on a
 /// track of its own, behind that of the notes, or before it when the words stand above the staves.
@@ -277,6 +289,7 @@ std::map<const CMidiTrack*, TrackLyrics> GiveWordsToSingers(const CMidiPart& par
         const CMidiTrack* home;
         const CMidiTrack* before; ///< the nearest track of a singer
         const CMidiTrack* behind;
+        const CMidiTrack* named;
         TrackLyrics lyrics;
     };
     std::vector<Words> adrift;
@@ -287,16 +300,20 @@ std::map<const CMidiTrack*, TrackLyrics> GiveWordsToSingers(const CMidiPart& par
         if (hasNotes && !(wasSplit && track->GetIndex() == 1))
             sung.emplace(track.get(), std::move(lyrics));
         else if (!lyrics.IsEmpty())
-            adrift.push_back({hasNotes ? track.get() : nullptr, before, nullptr, std::move(lyrics)});
+            adrift.push_back(
+                {hasNotes ? track.get() : nullptr, before, nullptr, FindNamedSinger(*track), std::move(lyrics)});
         if (!hasNotes || !CanSing(*track))
             continue;
         before = track.get();
         for (auto words = adrift.rbegin(); words != adrift.rend() && words->behind == nullptr; ++words)
             words->behind = before;
     }
-    const bool standAbove = !adrift.empty() && adrift.front().before == nullptr;
-    for (auto& [home, trackBefore, trackBehind, lyrics] : adrift) {
-        const CMidiTrack* neighbour = standAbove ? trackBehind : trackBefore;
+    // Where names tell who sings the words above the staves, the others stand below.
+    const bool haveNames =
+        std::any_of(adrift.begin(), adrift.end(), [](const Words& words) { return words.named != nullptr; });
+    const bool standAbove = !adrift.empty() && adrift.front().before == nullptr && !haveNames;
+    for (auto& [home, trackBefore, trackBehind, named, lyrics] : adrift) {
+        const CMidiTrack* neighbour = named != nullptr ? named : standAbove ? trackBehind : trackBefore;
         if (adrift.size() > 1 && home == nullptr && neighbour != nullptr && lyrics.MeetNotesOf(*neighbour)) {
             sung[neighbour].AddVerse(lyrics);
             continue;
