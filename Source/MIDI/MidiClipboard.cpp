@@ -431,6 +431,7 @@ bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex, const 
     length = end - start;
     division = from.GetMidi().GetDivision();
     source = from.GetMidi().identity;
+    tempoBefore = GetTempoAt(from, start);
     statesBefore = bars ? GetChannelStatesAt(from, start - 1) : ChannelStates();
     earlyStates = bars ? GetChannelStatesAt(from, start, FindEarlyPlayers(from, start)) : ChannelStates();
     return true;
@@ -603,8 +604,11 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
     PasteRepetitions(part, targets, range, repetitions, setter, sounds);
     if (makesRoom && isFree)
         setter.PressBehindLifts();
-    if (isFree && holdsBars && targets.front() != nullptr)
+    if (isFree && holdsBars && targets.front() != nullptr) {
+        for (int repetition = 0; repetition < repetitions; ++repetition)
+            OpenWithTempo(part, range.start + repetition * step);
         musicBehind.ResumeTempo(transaction, part, range.end);
+    }
     if (isFree && HoldsMusic())
         musicBehind.ResumeChannels(setter, range.start, range.end);
     return true;
@@ -864,6 +868,22 @@ void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, in
         model->CopyToMeasure(transaction, *measure, time + offset - measure->GetSystem().GetStartTime());
         touched.push_back(MidiIdPath::To(*measure)); // an event without length may lie behind the last barline
     }
+}
+
+void MidiClipboard::OpenWithTempo(const CMidiPart& part, int32_t time) const
+{
+    bool changesTempo = false;
+    for (const CopiedEvent& copy : tracks.front().events) {
+        if (!copy.event->IsMeta(meta::Tempo))
+            continue;
+        if (copy.time <= 0)
+            return;
+        changesTempo = true;
+    }
+    const CMidiSystem& system = *part.FindSystemAt(time);
+    if (changesTempo && GetTempoAt(part, time) != tempoBefore)
+        CMidiTempo::InsertWithUndo(part.GetMidi().GetEditTransaction(), system.GetFirstMeasure(),
+                                   time - system.GetStartTime(), tempoBefore);
 }
 
 // Touched measures

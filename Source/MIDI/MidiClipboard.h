@@ -121,12 +121,15 @@ private:
     void PasteRepetitions(const CMidiPart& part, const std::vector<CMidiTrack*>& targets, Span range, int repetitions,
                           ChannelSetter& setter, PastedSounds& sounds);
     void PasteTrack(const CopiedTrack& copied, CMidiTrack& target, int32_t time, PastedSounds& sounds);
+    /// Copied bars whose tempo changes within them begin in the one that they had there.
+    void OpenWithTempo(const CMidiPart& part, int32_t time) const;
     void Touch(const CMidiTrack& track, int32_t start, int32_t end);
 
     std::vector<CopiedTrack> tracks; ///< The first is the special track.
     int firstTrack = 0;
     int32_t length = 0;
     bool holdsBars = false;           ///< Whole ones, with the silence at their start and end.
+    int32_t tempoBefore = 0;          ///< In which those bars began, in microseconds for a quarter note.
     ChannelStates statesBefore;       ///< How the channels were set when those bars began,
     ChannelStates earlyStates;        ///< and when their players came in.
     std::weak_ptr<const void> source; ///< See CMidi::identity.

@@ -246,6 +246,19 @@ TEST_F(MidiBarsTest, LeaveTheMusicBehindThemItsTempoAndPrograms)
     EXPECT_EQ(Track(1).FindEventAt(2040, status::NoteOn)->GetInstrument()->GetProgram(), 6);
 }
 
+TEST_F(MidiBarsTest, BeginInTheTempoInWhichTheyBeganBefore)
+{
+    Select(480, 1320); // The tempo is that of the first bar, and changes after one.
+    ASSERT_TRUE(clipboard.CopyPart(Part()));
+    CheckStep([&] { clipboard.Paste(Part(), {1320, 1, 2, Mode::Replace}); });
+    std::string tempos;
+    for (const CMidiTrackEvent* event : Track(0).CollectEvents())
+        if (event->IsMeta(meta::Tempo))
+            tempos += std::to_string(event->GetAbsoluteTime()) + ":" +
+                      std::to_string(static_cast<const CMidiTempo*>(event)->GetMicroseconds() / 1000) + " ";
+    EXPECT_EQ(tempos, "0:400 960:500 1320:400 1800:500 2160:400 2640:500 ");
+}
+
 TEST_F(MidiBarsTest, AreGoneWhenTheyAreTheLastOnes)
 {
     const auto listEnds = [&] {
