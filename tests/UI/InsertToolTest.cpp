@@ -1197,6 +1197,17 @@ TEST_F(InsertToolTest, HeadsAboveAndBelowANoteThatHasJustBeenPutMakeAChord)
     }
 }
 
+TEST_F(InsertToolTest, AChordGoesOnWhereItsLastNoteWasTakenBack)
+{
+    Put({PaletteNoteQuarter}, PointOf({1, 3, 0.3, 4}));
+    const int x = PointOf(*Stem(1, 3, 0).GetNote(0)).x();
+    for (const int step : {6, 9})
+        Put({PaletteNoteQuarter}, {x, PointOf({1, 3, 0, step}).y()});
+    Run(commands::Undo);
+    Put({PaletteNoteQuarter}, {x, PointOf({1, 3, 0, 8}).y()});
+    EXPECT_EQ(Event(1, 3, 0).CollectNotes().size(), 3u);
+}
+
 TEST_F(InsertToolTest, VoicesThatCrossKeepTheSidesOfTheirStems)
 {
     const struct

@@ -97,7 +97,7 @@ public:
     /// means the chord that it has begun.
     void NoteWasPutAt(const CVerticalEventChunk& event, int32_t x);
     bool WasJustPut(const CVerticalEventChunk& event, int32_t x) const; ///< The mouse has not gone elsewhere since.
-    void ForgetNewNote() { begunChord.reset(); }                        ///< It was taken back, perhaps.
+    void NoteWasTakenBack();                                            ///< The chord before it goes on.
 
     bool IsOnPage(const ViewPosition& position) const;
     // Where a y lies on the current staff line; optionally, on the one above or below when it is nearer to that
@@ -274,6 +274,8 @@ private:
         int32_t x; ///< Of the click.
     };
     std::optional<BegunChord> begunChord;
+    std::vector<BegunChord>
+        earlierChords; ///< as it was before each of the last notes, without a way of the mouse between
 
     NotationPicture picture;
     PageImageCache pageImages;

@@ -537,7 +537,19 @@ void ScoreContext::ClearHotItem() { SetHotItem(nullptr); }
 
 void ScoreContext::NoteWasPutAt(const CVerticalEventChunk& event, int32_t x)
 {
+    if (begunChord)
+        earlierChords.push_back(*begunChord);
+    else
+        earlierChords.clear();
     begunChord = {ScoreIdPath::To(event), x};
+}
+
+void ScoreContext::NoteWasTakenBack()
+{
+    if (!begunChord || earlierChords.empty())
+        return begunChord.reset();
+    begunChord = earlierChords.back();
+    earlierChords.pop_back();
 }
 
 std::pair<int32_t, int32_t> ScoreContext::FindPlacesOfBegunChord() const

@@ -54,9 +54,11 @@ ViewCommand HistoryCommand(CommandId command)
         CUndoHistory& history = editing.GetScore().GetDocument().GetHistory();
         const CommandId single = ofRedo ? commands::Redo : commands::Undo;
         const int steps = asks ? TheApp().GetFrame()->ShowUndoRedoList(single, editing.GetScore().GetDocument()) : 1;
-        for (int step = 0; step < steps; ++step)
+        for (int step = 0; step < steps; ++step) {
             ofRedo ? history.Redo() : history.Undo();
-        editing.ForgetNewNote();
+            if (!ofRedo)
+                editing.NoteWasTakenBack();
+        }
         if (steps > 0)
             editing.GetScore().RelayoutParts();
     };
