@@ -88,8 +88,9 @@ public:
     void ReleaseLevels() { panSet = volumeSet = false; } ///< what the music sets while it plays is heard again
     int32_t GetOwnPan() const { return ownPan; }         ///< whatever the music has set while it played
     int32_t GetOwnVolume() const { return ownVolume; }
-    bool GetMute() const { return muted; } ///< its own switch, whoever plays solo
-    void SetMute(bool on);                 ///< of all instruments on its port and channel
+    bool GetMute() const { return muted; }   ///< its own switch, whoever plays solo
+    void SetMute(bool on);                   ///< of all instruments on its port and channel
+    void SetOwnMute(bool on) { muted = on; } ///< while a new score has no channels yet
     bool IsSolo() const;
     void SetSolo(bool on);
     bool IsSilenced() const; ///< muted, or somebody else plays solo

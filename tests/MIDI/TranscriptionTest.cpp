@@ -4,6 +4,7 @@
 #include "MIDI/Events/MidiTextEvents.h"
 #include "MIDI/MidiClipboard.h"
 #include "MIDI/MidiFixture.h"
+#include "MIDI/MidiInstrumentList.h"
 #include "MIDI/Transcribed.h"
 #include "MIDI/Transcription/MidiQuantizer.h"
 #include "MIDI/Transcription/MidiWriteBack.h"
@@ -669,6 +670,25 @@ TEST_F(Transcription, ChannelsOfATrackStayApartWhenTheySoundApart)
             staves.push_back(ListSettings(song.score, track));
         EXPECT_EQ(staves, each.staves);
     }
+}
+
+TEST_F(Transcription, WhatTheMixerDoesToATrackIsDoneToItsStaff)
+{
+    MidiComposer file;
+    file.Track();
+    file.Track().At(0, {0xC0, 40}).Note(0, 480, 72).At(480, {0xC0, 41}).Note(480, 480, 72);
+    file.Track().Note(0, 480, 38, 9);
+    file.Track().Note(0, 480, 60, 1).Note(0, 480, 48, 2); // alike, but for the mixer
+    Transcribed song(file.Finish(), {}, [](CMidi& midi) {
+        for (const int muted : {0, 2, 9})
+            midi.GetInstrumentList().FindByChannel(muted)->SetMute(true);
+        midi.GetInstrumentList().FindByChannel(1)->SetTranspose(12);
+    });
+    std::string heard;
+    for (const auto& staff : song.Manager().GetStaves())
+        heard += ListShortScore(song.Manager(), staff->GetIndex()) +
+                 (staff->GetVoiceInstrument(0).IsSilenced() ? " muted, " : ", ");
+    EXPECT_EQ(heard, "1:72 | 1:72 muted, 4:38 2.:r | 1:r muted, 1:72 | 1:r, 1:48 | 1:r muted, ");
 }
 
 TEST_F(Transcription, KeepsTheBankAndTheDrumKit)

@@ -3,6 +3,7 @@
 #include "Framework/IO/EnfVersion.h"
 #include "Framework/ModalWindows.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/ScoreFiles.h"
 #include "ScoreFixture.h"
@@ -56,6 +57,19 @@ TEST(ScoreFile, OpensAgainWhenTheLengthOfItsOwnRecordIsStoredAsZero)
     const LoadedScore earlier = LoadScore(bytes);
     ASSERT_EQ(earlier.result, ScoreLoadResult::Loaded);
     EXPECT_EQ(earlier.document->GetScore().title, score.document->GetScore().title);
+}
+
+TEST(ScoreFile, MutedDrumsStayMuted)
+{
+    for (const bool isMuted : {true, false}) {
+        const LoadedScore score = LoadScore(ComposeScore(QStringLiteral("small.txt")));
+        const auto staffOf = [](const LoadedScore& in) -> CStaff& {
+            return *in.document->GetScore().GetParts().front()->GetSystemManager().GetStaff(0);
+        };
+        staffOf(score).GetMeasure(0)->SetStartClefWithUndo(score.document->GetTransaction(), CClefChunk::Percussion);
+        staffOf(score).GetVoiceInstrument(0).SetMute(isMuted);
+        EXPECT_EQ(staffOf(SaveAndLoad(*score.document)).GetVoiceInstrument(0).GetMute(), isMuted);
+    }
 }
 
 using ScoreFileDialogs = GuiTest;

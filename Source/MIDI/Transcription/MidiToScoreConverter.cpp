@@ -52,6 +52,7 @@ std::map<const CMidiInstrument*, CMidiInstrument*> CopyInstruments(const CMidi& 
     for (const auto& instrument : source.GetInstrumentList().GetInstruments()) {
         CMidiInstrument& own = *copy.GetInstrumentList().NewInstrument();
         own.CopySettings(*instrument);
+        own.SetTranspose(0); // The notes are copied as they sound.
         own.SetName(instrument->GetName());
         copies[instrument.get()] = &own;
     }
@@ -70,11 +71,13 @@ void CopyModel(const CMidi& source, CMidi& copy)
         ownPart.UpdateStartTimes();
         for (const auto& track : part->GetTracks()) {
             CMidiTrack& own = track->IsSpecial() ? ownPart.GetFirstTrack() : ownPart.AppendTrack(track->GetOwnName());
-            for (const CMidiTrackEvent* event : track->CollectEvents()) {
+            for (CMidiTrackEvent* event : track->CollectEvents()) {
                 if (event->IsDependent())
                     continue;
                 std::unique_ptr<CMidiTrackEvent> values = MidiEventRecord::Of(*event).values->CopyValues();
                 values->Renumber(copy.NextObjectId());
+                if (CMidiNote* note = AsNote(values.get()))
+                    note->SetPitch(AsNote(event)->GetSoundingKey(note->GetPitch()));
                 if (event->GetInstrument() != nullptr)
                     values->SetInstrument(instruments.at(event->GetInstrument()));
                 own.AddEventAt(std::move(values), event->GetAbsoluteTime());
@@ -224,6 +227,7 @@ void SplitByInstrument(CMidiTrack& track, bool alsoBySettings)
     }
     const auto soundsAsMain = [&](const CMidiInstrument& other) {
         return other.IsDrum() == main->IsDrum() && other.GetProgram() == main->GetProgram() &&
+               other.GetMute() == main->GetMute() &&
                (!alsoBySettings || CollectSettings(track.GetPart(), other) == CollectSettings(track.GetPart(), *main));
     };
     for (const auto& player : players) {

@@ -123,7 +123,7 @@ public:
             ArrangeDrums();
         else
             ChooseClefs();
-        TakeProgram();
+        TakeSound();
         AssignVoices(track, highestVoice);
         for (const auto& source : track.GetMeasures()) {
             if (progress.IsProgressCancelled())
@@ -164,11 +164,13 @@ private:
     }
 
     /// Call it when the staff has its clef: one that becomes a percussion staff forgets its programs.
-    void TakeProgram()
+    void TakeSound()
     {
         const CMidiInstrument* instrument = FindFirstPlayer(track);
-        for (int voice = 0; voice < CStaff::VoiceCount && instrument != nullptr; ++voice)
+        for (int voice = 0; voice < CStaff::VoiceCount && instrument != nullptr; ++voice) {
             staff.SetVoiceInstrumentWithUndo(transaction, voice, static_cast<uint8_t>(instrument->GetProgram()));
+            staff.GetVoiceInstrument(voice).SetOwnMute(instrument->GetMute());
+        }
     }
 
     void ArrangeDrums()

@@ -87,10 +87,12 @@ void CStaff::Recalculate()
         if (instrument != nullptr)
             list.Add(instrument);
     }
-    if (soloVoice != CMidiInstrument::NoVoice)
-        voiceInstruments[soloVoice]->SetSolo(true);
-    soloVoice = CMidiInstrument::NoVoice;
     ChainSignatures();
+    if (IsPercussion() && voiceInstruments[0] != nullptr)
+        GetVoiceInstrument(0).SetOwnMute(voiceInstruments[0]->GetMute());
+    if (soloVoice != CMidiInstrument::NoVoice)
+        GetVoiceInstrument(soloVoice).SetSolo(true);
+    soloVoice = CMidiInstrument::NoVoice;
 }
 
 void CStaff::Write(CEnfOutStream& stream, bool markedOnly) const
@@ -139,9 +141,12 @@ void CStaff::WriteVoice(CEnfOutStream& stream, int voice) const
         stream.Write<uint8_t>(static_cast<uint8_t>(instrument.GetVolume()));
     if (instrument.IsPanSet())
         stream.Write<uint8_t>(static_cast<uint8_t>(instrument.GetPan()));
-    // Its own switch: as long as somebody plays solo all others are silent, but that is not their setting.
-    stream.Write<bool>(instrument.GetMute());
-    stream.Write<bool>(instrument.IsSolo());
+    // Its own switch: as long as somebody plays solo all others are silent, but that is not their setting. Those of all
+    // percussion staves are the drums' own.
+    CMidiInstrumentList& list = GetPart().GetScore()->GetDocument().GetInstrumentList();
+    const CMidiInstrument& heard = IsPercussion() ? *list.GetDrumInstrument() : instrument;
+    stream.Write<bool>(heard.GetMute());
+    stream.Write<bool>(heard.IsSolo());
 }
 
 void CStaff::SetMarked(bool on)
