@@ -691,6 +691,31 @@ TEST_F(Transcription, WhatTheMixerDoesToATrackIsDoneToItsStaff)
     EXPECT_EQ(heard, "1:72 | 1:72 muted, 4:38 2.:r | 1:r muted, 1:72 | 1:r, 1:48 | 1:r muted, ");
 }
 
+TEST_F(Transcription, AProgramHoldsForANoteThatBeginsATickBeforeIt)
+{
+    for (const bool isToldByOtherTrack : {false, true}) {
+        for (const bool waits : {false, true}) {
+            MidiComposer file;
+            file.Track().Track().Note(479, 480, 74);
+            if (!waits)
+                file.Note(0, 470, 72);
+            if (isToldByOtherTrack)
+                file.Track().Note(0, 960, 48);
+            file.At(0, {0xC0, 40}).At(480, {0xC0, 41});
+            Transcribed song(file.Finish());
+            int program = song.Manager().GetStaff(0)->GetVoiceProgram(0);
+            std::string heard;
+            for (CMidiTrackEvent* event : song.score.GetMidi().GetPart(0)->GetTrack(1)->CollectEvents()) {
+                if (const auto* change = dynamic_cast<const CMidiProgramChange*>(event))
+                    program = change->GetProgram();
+                if (const CMidiNote* note = AsNote(event))
+                    heard += std::to_string(note->GetPitch()) + "!" + std::to_string(program) + " ";
+            }
+            EXPECT_EQ(heard, waits ? "74!41 " : "72!40 74!41 ") << isToldByOtherTrack;
+        }
+    }
+}
+
 TEST_F(Transcription, KeepsTheBankAndTheDrumKit)
 {
     const MidiBytes reset = {0xF0, 5, 0x7E, 0x7F, 9, 1, 0xF7};

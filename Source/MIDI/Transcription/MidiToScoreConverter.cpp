@@ -507,8 +507,12 @@ MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConver
         if (!track->IsSpecial() && track->GetInstrument() != nullptr && track->GetInstrument()->IsDrum())
             quantizer.FillBeats(*track);
     }
-    for (const auto& part : midi.GetParts())
+    // A note that began a little before the program at its barline is now behind it.
+    CEditTransaction building(*copy, nullptr);
+    for (const auto& part : midi.GetParts()) {
+        part->ReassignInstruments(building);
         DeleteBarsBehindMusic(*part);
+    }
 }
 
 bool MidiToScoreConverter::Run(CScoreDocument& document) const

@@ -386,9 +386,11 @@ std::vector<const CMidiTrackEvent*> CollectHeardEvents(const CMidiTrack& track)
                 heard.push_back(event);
         }
     }
-    std::stable_sort(heard.begin(), heard.end(), [](const CMidiTrackEvent* first, const CMidiTrackEvent* second) {
-        return first->GetAbsoluteTime() < second->GetAbsoluteTime();
-    });
+    const auto placeOf = [](const CMidiTrackEvent* event) { // What is told at the time of a note is meant for it.
+        return std::pair(event->GetAbsoluteTime(), event->GetKind() == status::NoteOn);
+    };
+    std::stable_sort(heard.begin(), heard.end(),
+                     [&](const auto* first, const auto* second) { return placeOf(first) < placeOf(second); });
 
     ChannelMemory memory;
     const auto isRepeatedByOther = [&](const CMidiTrackEvent* event) {
@@ -418,8 +420,10 @@ std::set<const CMidiTrackEvent*> FindNeededPrograms(const CMidiTrack& track,
             last = event;
             chosen = {bank, static_cast<const CMidiProgramChange*>(event)->GetProgram()};
         }
-        const bool counts = isNote || (event == last && &event->GetMeasure()->GetTrack() == &track);
-        if (counts && std::exchange(sound, chosen) != chosen && hasPlayed)
+        const bool counts = isNote || (hasPlayed && event == last && &event->GetMeasure()->GetTrack() == &track);
+        if (!hasPlayed && chosen.second == sound.second)
+            sound = chosen; // The staff begins with it.
+        if (counts && std::exchange(sound, chosen) != chosen)
             needed.insert(last);
         hasPlayed |= isNote;
     }
