@@ -350,6 +350,10 @@ TEST_F(ScannedPages, KeepTheTitlesOfAWorkWithoutItsFirstMovement)
                         EXPECT_EQ(ListTexts().find("Copyright") != std::string::npos, stays);
                     }}});
     }
+    Text(former).SetTextData(TextData("34", 0)); // the number of the page
+    AddText(Measure(0, 5), 30, former);
+    CheckEach({{"with the title over its second bar", deleteFirst,
+                [&] { EXPECT_EQ(ListTexts().find("Sonata"), std::string::npos) << ListTexts(); }}});
 }
 
 TEST_F(ScannedPages, LoseTheTitleOfASongThatGoesWhenTheNextOneBelowItHasItsOwn)

@@ -3,7 +3,6 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
-#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/KeptPitches.h"
@@ -20,7 +19,6 @@
 #include "Score/Edits/UnifiedKeys.h"
 #include "Score/Edits/VisitingNotes.h"
 #include "Score/Edits/VoicesOfPlayer.h"
-#include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/Movements.h"
 #include "Score/Layout/ScorePage.h"
@@ -178,27 +176,12 @@ void CPart::RemoveEmptyOssiaStaves(CEditTransaction& transaction)
     }
 }
 
-/// The movements of a work only have their numbers and names.
-static bool HasTitleOfPiece(const CSystem& bar)
-{
-    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
-        return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), [](const auto& chunk) {
-            const auto* text = dynamic_cast<const CTextChunk*>(chunk.get());
-            return text != nullptr && BelongsToPage(*text) && HasLetters(text->GetTextData()) &&
-                   !NamesMovement(text->GetTextData()) && !IsTextForAll(text->GetTextData(), false);
-        });
-    });
-}
-
 /// Then its titles go, too, when another piece with its own ones follows.
 static bool LosesFirstPiece(const CPart& part)
 {
     for (const auto& bar : part.GetSystemManager().GetSystems()) {
-        if (BeginsMovement(*bar)) {
-            const SystemLine* line = part.FirstPage()->LineOfBar(*bar);
-            if (line == nullptr ? HasTitleOfPiece(*bar) : BeginsWithTitle(*line))
-                return true;
-        }
+        if (BeginsMovement(*bar) && BeginsWithTitle(*part.FindSystemLineOfBar(*bar)))
+            return true;
         if (!IsSelectedWholly(*bar))
             return false;
     }
