@@ -2901,6 +2901,33 @@ TEST_F(TransposedPages, TheFirstBarOfALineDoesNotPayForALongerKeySignatureAlone)
     EXPECT_EQ(Part().CollectLines().size(), lineCount);
 }
 
+TEST_F(TransposedPages, KeepLinesThatWerePrintedMoreCloselyThanOurs)
+{
+    const auto listFirstBars = [&] {
+        std::vector<int> bars;
+        for (const SystemLine* line : Part().CollectLines())
+            bars.push_back(line->FirstBar().GetIndex());
+        return bars;
+    };
+    Import(MusicInOctave(4));
+    for (const auto& bar : Part().GetSystemManager().GetSystems())
+        bar->SetWidth(bar->GetNominalWidth() / 2);
+    for (const bool isScanned : {false, true}) {
+        if (isScanned) {
+            for (const auto& page : Part().GetPages())
+                Part().pageSetup.AddRecognizedPage(page->GetFormat());
+            Part().pageSetup.mode = DocumentPageSetup::FromRecognition;
+        }
+        Part().Paginate(false);
+        const std::vector<int> before = listFirstBars();
+        TransposeOptions options;
+        options.changeKind = TransposeOptions::Key;
+        options.keyChange = 1;
+        Transpose(options);
+        EXPECT_EQ(listFirstBars(), before) << isScanned;
+    }
+}
+
 TEST_F(TransposedPages, KeepTheirLinesWhereTheUserHasSpacedThem)
 {
     Import(MusicInOctave(4));

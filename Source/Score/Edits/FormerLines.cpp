@@ -66,6 +66,13 @@ bool HasLostRoom(const std::vector<CSystem*>& now, const FormerLines::Line& befo
                        });
 }
 
+/// Music that was printed more closely than ours does not break because an edit has made it a little closer.
+double FindMostFullness(const FormerLines::Line& former, int64_t width)
+{
+    constexpr double LittleFuller = 1.04; // Notes that stand that much closer are seen less than other lines.
+    return LittleFuller * std::max(former.leastWidth / static_cast<double>(width), 1.0);
+}
+
 /// The names of the staves stand before the first line of a part, whichever bars that has.
 void GiveSettings(CEditTransaction& transaction, const FormerLines::Line& former, const FormerLines::Line& firstLine,
                   CSystem& bar)
@@ -97,6 +104,7 @@ FormerLines::FormerLines(CPart& part) : part(part)
             line->GetNominalWidth(),
             WidthOfMusic(*line),
             std::max<int64_t>(line->GetNominalWidth(), line->GetBarAreaWidth()),
+            FindLeastWidthOfLine(line->GetBars()),
             line->GetPage().GetFormat(),
             LineSettings(line->FirstBar()),
             line->FirstStaff() == nullptr ? 0 : line->FirstStaff()->FirstMeasure().GetParam(CMeasure::SpaceAbove),
@@ -208,6 +216,12 @@ bool FormerLines::HasLessRoom(const CSystem& bar) const
     return false;
 }
 
+void FormerLines::ForgetFullness()
+{
+    for (Line& line : lines)
+        line.leastWidth = 0;
+}
+
 void FormerLines::KeepSettings(CEditTransaction& transaction) const
 {
     const BarsOfLines now = FindBarsNow();
@@ -272,7 +286,6 @@ std::vector<FormerLines::Passage> FormerLines::FindChanged(CEditTransaction& tra
                                                            const std::vector<CSystem*>& edited,
                                                            const CSystem* tooWide) const
 {
-    constexpr double LittleFuller = 1.04; // Notes that stand that much closer are seen less than other lines.
     const BarsOfLines now = FindBarsNow();
     const bool haveSameBars = HaveSameBars(); // With others they are not where they were, and tell nothing of the room.
     const auto isEdited = [&](const CSystem* bar) {
@@ -288,11 +301,12 @@ std::vector<FormerLines::Passage> FormerLines::FindChanged(CEditTransaction& tra
                                      WidthOf(bars) > part.FindLineToFill(bars.front()->GetIndex()).width;
             if (!hasLostRoom && !exceedsLine && std::none_of(bars.begin(), bars.end(), isEdited))
                 continue;
-            if (CountBarsThatFit(transaction, bars, part.pageSetup.GetPageFormat(0), haveSameBars ? LittleFuller : 1) ==
-                bars.size()) {
+            const PageFormat page = part.pageSetup.GetPageFormat(0);
+            const double mostFullness = haveSameBars ? FindMostFullness(lines[line], page.GetContentWidth()) : 1;
+            if (CountBarsThatFit(transaction, bars, page, mostFullness) == bars.size()) {
                 const bool haveRoom = !exceedsLine && std::all_of(bars.begin(), bars.end(), &HasRoomForMusic);
                 if (hasLostRoom || !haveRoom)
-                    passages.push_back({bars, 1, haveRoom ? Passage::AreKept : Passage::ShareLine});
+                    passages.push_back({bars, 1, haveRoom ? Passage::AreKept : Passage::ShareLine, mostFullness});
                 continue;
             }
         }
@@ -307,11 +321,11 @@ std::vector<CSystem*> FormerLines::Refill(CEditTransaction& transaction, const s
 {
     std::vector<CSystem*> refilled;
     const PageFormat page = part.pageSetup.GetPageFormat(0);
-    for (const auto& [bars, lineCount, widths] : passages) {
+    for (const auto& [bars, lineCount, widths, mostFullness] : passages) {
         if (!bars.empty() && widths == Passage::ShareLines)
             RefillLines(transaction, bars, page, lineCount);
         else if (widths == Passage::ShareLine)
-            FillLine(transaction, bars, page);
+            FillLine(transaction, bars, page, mostFullness);
         refilled.insert(refilled.end(), bars.begin(), bars.end());
     }
     return refilled;
@@ -357,7 +371,9 @@ bool FormerLines::KeepWithinLine(CEditTransaction& transaction, const std::vecto
     if (!needsRoom && HasBars(bars, former) && width <= room + Rounding)
         return false;
     if (needsRoom || width > former.width) {
-        RefillLine(transaction, bars, room);
+        RefillLine(transaction, bars, room,
+                   HasBars(bars, former) ? FindMostFullness(former, former.width + former.settings.GetLeftIndent())
+                                         : 1);
         return true;
     }
     for (CSystem* bar : bars) // The bars that it has left grow alike.

@@ -37,6 +37,8 @@ public:
     std::vector<CSystem*> FindTighterBars() const;
     /// Whether a bar has less room for its notes than before, wherever it is now.
     bool HasLessRoom(const CSystem& bar) const;
+    /// For music that is to get more room than it had: no line stays as full as it was.
+    void ForgetFullness();
     /// A line keeps its indents and the distances of its staves when it begins with another bar now. For an edit that
     /// has brought bars or taken some, before the others below.
     void KeepSettings(CEditTransaction& transaction) const;
@@ -54,6 +56,7 @@ public:
         std::vector<CSystem*> bars;
         size_t lineCount; ///< in which they stood
         Widths widths;
+        double mostFullness = 1; ///< of a line that they share
     };
     /// Returns the lines that have got other bars, the one with the bar that is too wide for it, and those whose music
     /// has lost room, or has been edited, and no longer fits. When they would be much emptier than others, their
@@ -92,6 +95,7 @@ public:
         int64_t nominalWidth; ///< of its bars before they were stretched
         int64_t musicWidth;   ///< The same without empty ones, unless all are.
         int64_t width;
+        double leastWidth; ///< Without so much room its notes stood nearer than the program would put them.
         PageFormat page;
         LineSettings settings;
         int32_t roomAbove;

@@ -255,6 +255,7 @@ void PageRefill::SpaceCrowdedChordSymbols() { SpaceCrowded(&HasCrowdedChordSymbo
 
 void PageRefill::SpaceCrowded(bool (*isCrowded)(const CSystem&))
 {
+    lines.ForgetFullness();
     if (const std::vector<CSystem*> crowded = FindBars(part, isCrowded); !crowded.empty())
         Run(crowded);
     for (CSystem* bar : FindBars(part, isCrowded)) // It is wide enough for them, but not for their distances.

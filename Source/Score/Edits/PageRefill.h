@@ -71,7 +71,7 @@ private:
     CPart& part;
     const bool areOurs; ///< Whether the program has filled most lines.
     const bool hadLoneLine;
-    const FormerLines lines;
+    FormerLines lines;
     const BreaksBehindFullPages breaks;
     const int barCount;
     const size_t pageCount;

@@ -114,6 +114,15 @@ bool BeginsOrFollowsBlankLine(const CSystem& bar)
 
 } // namespace
 
+double FindLeastWidthOfLine(const std::vector<CSystem*>& bars)
+{
+    auto width = static_cast<double>(bars.front()->GetParam(CSystem::LeftIndent));
+    for (CSystem* bar : bars)
+        width +=
+            static_cast<double>(RoomAtStart(*bar, bar == bars.front())) + FindNaturalSprings(*bar).FindWidth(ClosePull);
+    return width;
+}
+
 LineFiller::LineFiller(CEditTransaction& transaction, const std::vector<CSystem*>& music, const PageFormat& page,
                        Density density)
     : transaction(transaction), lineWidth(page.GetContentWidth()), density(density)
@@ -546,7 +555,7 @@ void LineFiller::FillLine(size_t first, size_t end, int64_t width)
 {
     if (first > 0)
         AllowBreakBefore(*bars[first].bar);
-    ShrinkToFit(first, end, FindRoomForNotes(first, end, width));
+    ShrinkToFit(first, end, printedFullness * FindRoomForNotes(first, end, width));
     const std::vector<double> widths = FindWidths(first, end, width);
     for (size_t i = first; i < end; ++i)
         bars[i].bar->ResizeWithUndo(transaction, static_cast<int32_t>(widths[i - first]));

@@ -21,6 +21,9 @@ enum class Density
     Present ///< as they do now, on the average: for lines that the program has not chosen
 };
 
+/// Returns how much of a page's width the bars take together as one line, when their notes stand as near as they may.
+double FindLeastWidthOfLine(const std::vector<CSystem*>& bars);
+
 /// Gives the bars such widths that the pagination breaks them into lines that are about equally full.
 class LineFiller
 {
@@ -44,6 +47,8 @@ public:
     static constexpr double LittleCloser = 1.08;
     /// When fewer lines are wanted than the music needs, they may be so many times as full.
     void SetMostFullness(double times) { mostFullness = times; }
+    /// Lines that were printed so many times as full leave their staves as large as they are.
+    void SetPrintedFullness(double times) { printedFullness = times; }
     /// Returns whether equal notes would stand more evenly in lines with fewer bars.
     bool IsCrowded() const;
     /// Returns the ends of the lines into which they break when they had so many before. They keep these as long as
@@ -114,6 +119,7 @@ private:
     const Density density;
     std::vector<Bar> bars;
     double mostFullness = LittleCloser;
+    double printedFullness = 1;
     double crowding = 1;           ///< with the notes as far apart as usual
     std::vector<size_t> keptLines; ///< Their ends; none when it chooses the lines itself.
 };

@@ -84,14 +84,15 @@ double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<C
     return filler.FindLeastFullness(filler.BreakAnew(linesBefore));
 }
 
-void RefillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, int64_t width)
+void RefillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, int64_t width, double mostFullness)
 {
     PageFormat page;
     page.width =
         static_cast<int32_t>(width) + bars.front()->GetParam(CSystem::LeftIndent) + page.leftMargin + page.rightMargin;
     const LayoutValues former(bars.front()->GetPart());
     LineFiller filler(transaction, bars, page);
-    const bool isOneLine = filler.FindFullness({bars.size()}) <= 1;
+    const bool isOneLine = filler.FindFullness({bars.size()}) <= mostFullness;
+    filler.SetPrintedFullness(isOneLine ? mostFullness : 1);
     filler.FillLines(isOneLine ? std::vector<size_t>{bars.size()} : filler.BreakAnew(1));
     former.MakeUndoable(transaction);
 }
@@ -104,10 +105,13 @@ static PageFormat WithinIndent(PageFormat page, const std::vector<CSystem*>& bar
     return page;
 }
 
-void FillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
+void FillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
+              double mostFullness)
 {
     const LayoutValues former(bars.front()->GetPart());
-    LineFiller(transaction, bars, WithinIndent(page, bars)).FillLines({bars.size()});
+    LineFiller filler(transaction, bars, WithinIndent(page, bars));
+    filler.SetPrintedFullness(mostFullness);
+    filler.FillLines({bars.size()});
     former.MakeUndoable(transaction);
 }
 

@@ -34,12 +34,14 @@ void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bar
 double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
                               size_t linesBefore, Density density = Density::Usual);
 
+// A line that was printed closely may stay as full as it was. Those below take how many times that may be.
+
 /// The bars of a line that the program has not chosen share its width, or that of two such lines where they do not fit.
-void RefillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, int64_t width);
+void RefillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, int64_t width, double mostFullness);
 /// Gives bars that stay on one line the widths that their music needs. Where these are too much the staves get smaller.
-void FillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page);
-/// Returns how many of the bars, but at least one, fit on a line when their notes stand as near as they may. The line
-/// may be so many times as full.
+void FillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
+              double mostFullness = 1);
+/// Returns how many of the bars, but at least one, fit on a line when their notes stand as near as they may.
 size_t CountBarsThatFit(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
                         double mostFullness = 1);
 
