@@ -69,6 +69,21 @@ protected:
                 }};
     }
 
+    /// Then its bars need two lines.
+    void FillWithNotes(int line)
+    {
+        Part().Relayout();
+        PageRefill pages(edit, Part());
+        std::vector<CSystem*> bars;
+        for (int bar = line * BarsPerLine; bar < (line + 1) * BarsPerLine; ++bar) {
+            Measure(0, bar).DeleteChunksByTag(edit, tags::VerticalEvent);
+            for (int i = 0; i < 6; ++i)
+                AddNote(Measure(0, bar), 1000 + i * 5200, duration::Eighth, 4, edit);
+            bars.push_back(&Bar(bar));
+        }
+        pages.Run(bars);
+    }
+
     /// How far the notes of the line stand apart in its bars, times as far as in its last one.
     std::vector<double> Proportions(size_t line)
     {
@@ -334,6 +349,25 @@ TEST_F(ScannedLinesTest, NewLinesStandBelowTheLastOneWhileItsPageHasRoom)
                     EXPECT_EQ(Breaks(), "4 4 4 | 4 2 2 4");
                     ExpectLinesAtEqualDistances();
                 }}});
+}
+
+TEST_F(ScannedLinesTest, ALineThatBreaksInTwoLeavesNoHoleBehindIt)
+{
+    FillWithNotes(3);
+    ASSERT_EQ(Paginate(), "4 4 4 | 2 2 4");
+    EXPECT_LE(Line(5).GetTop() - Line(4).GetTop(), LineHeight);
+}
+
+TEST_F(ScannedLinesTest, LinesKeepTheirBarsOnANarrowerPage)
+{
+    constexpr int32_t Width = 23000;
+    Part().pageSetup.pages.back() = Paper(Width, 4 * LineHeight);
+    for (int bar = 3 * BarsPerLine; bar < 5 * BarsPerLine; ++bar)
+        Bar(bar).SetWidth(Width / BarsPerLine);
+    ASSERT_EQ(Paginate(), "4 4 4 | 4 4");
+    FillWithNotes(1);
+    FillWithNotes(2);
+    EXPECT_EQ(Paginate(), "4 2 2 2 | 2 4 4");
 }
 
 TEST_F(ScannedLinesTest, ABarThatNoLongerFitsItsLineStaysOnThePage)

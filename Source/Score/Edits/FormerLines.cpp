@@ -66,11 +66,26 @@ bool HasLostRoom(const std::vector<CSystem*>& now, const FormerLines::Line& befo
                        });
 }
 
+/// Notes that stand so many times as near are seen less than other lines.
+constexpr double LittleFuller = 1.04;
+constexpr double FullerOnScan = 1.08; // There two lines in place of one would send others to the next page.
+
 /// Music that was printed more closely than ours does not break because an edit has made it a little closer.
-double FindMostFullness(const FormerLines::Line& former, int64_t width)
+double FindMostFullness(const FormerLines::Line& former, int64_t width, double fuller)
 {
-    constexpr double LittleFuller = 1.04; // Notes that stand that much closer are seen less than other lines.
-    return LittleFuller * std::max(former.leastWidth / static_cast<double>(width), 1.0);
+    return fuller * std::max(former.leastWidth / static_cast<double>(width), 1.0);
+}
+
+/// The bars within a line are ready to begin the next one. The last ones of a piece had better not have the indent and
+/// the room of the title behind them.
+void KeepFromTitleBehind(CEditTransaction& transaction, const std::vector<CSystem*>& bars,
+                         const FormerLines::Line& former)
+{
+    const CSystem* next = bars.back()->GetNextSystem();
+    if (next == nullptr || !BeginsMovement(*next) || bars.front()->IsFirstInPart() || BeginsMovement(*bars.front()))
+        return;
+    for (size_t i = 1; i < bars.size(); ++i)
+        former.settings.GiveTo(transaction, *bars[i]);
 }
 
 /// The names of the staves stand before the first line of a part, whichever bars that has.
@@ -302,7 +317,8 @@ std::vector<FormerLines::Passage> FormerLines::FindChanged(CEditTransaction& tra
             if (!hasLostRoom && !exceedsLine && std::none_of(bars.begin(), bars.end(), isEdited))
                 continue;
             const PageFormat page = part.pageSetup.GetPageFormat(0);
-            const double mostFullness = haveSameBars ? FindMostFullness(lines[line], page.GetContentWidth()) : 1;
+            const double mostFullness =
+                haveSameBars ? FindMostFullness(lines[line], page.GetContentWidth(), LittleFuller) : 1;
             if (CountBarsThatFit(transaction, bars, page, mostFullness) == bars.size()) {
                 const bool haveRoom = !exceedsLine && std::all_of(bars.begin(), bars.end(), &HasRoomForMusic);
                 if (hasLostRoom || !haveRoom)
@@ -371,9 +387,10 @@ bool FormerLines::KeepWithinLine(CEditTransaction& transaction, const std::vecto
     if (!needsRoom && HasBars(bars, former) && width <= room + Rounding)
         return false;
     if (needsRoom || width > former.width) {
-        RefillLine(transaction, bars, room,
-                   HasBars(bars, former) ? FindMostFullness(former, former.width + former.settings.GetLeftIndent())
-                                         : 1);
+        const double fuller = bars.front()->GetPart().pageSetup.FollowsScan() ? FullerOnScan : LittleFuller;
+        const int64_t pageWidth = former.width + former.settings.GetLeftIndent();
+        KeepFromTitleBehind(transaction, bars, former);
+        RefillLine(transaction, bars, room, HasBars(bars, former) ? FindMostFullness(former, pageWidth, fuller) : 1);
         return true;
     }
     for (CSystem* bar : bars) // The bars that it has left grow alike.
@@ -457,6 +474,42 @@ void FormerLines::LeaveEndsOfPages(CEditTransaction& transaction) const
     }
 }
 
+/// Returns the lines into which the bars would break if each of these began on the page that its first bar had.
+FormerLines::BarsOfLines FormerLines::FindLinesOnOwnPages() const
+{
+    BarsOfLines found;
+    int64_t width = 0, room = 0;
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        if (found.empty() || AlwaysBeginsLine(*bar) || (!bar->HasNoBreak() && width + bar->GetChainedWidth() > room)) {
+            found.emplace_back();
+            width = bar->GetParam(CSystem::LeftIndent) + bar->GetParam(CSystem::RightIndent);
+            if (const Line* former = FindLineOf(*bar))
+                room = former->page.GetContentWidth() + former->page.GetContentWidth() / 100; // as the pagination does
+        }
+        found.back().push_back(bar.get());
+        width += bar->GetNominalWidth();
+    }
+    return found;
+}
+
+void FormerLines::KeepBarsOnPages(CEditTransaction& transaction) const
+{
+    part.Paginate(false);
+    if (!part.pageSetup.FollowsScan() || part.pageSetup.HasEquallyWidePages())
+        return;
+    const BarsOfLines wanted = FindLinesOnOwnPages();
+    for (size_t line = 0; line < wanted.size(); ++line) { // Each decides on which page the next ones stand.
+        const std::vector<CSystem*>& bars = wanted[line];
+        const SystemLine& found = *part.FindSystemLineOfBar(*bars.front());
+        if (found.GetBars() == bars)
+            continue;
+        const double factor = found.GetBarAreaWidth() / static_cast<double>(std::max<int64_t>(WidthOf(bars), 1));
+        for (CSystem* bar : bars)
+            bar->ResizeWithUndo(transaction, static_cast<int32_t>(factor * bar->GetNominalWidth()));
+        part.Paginate(false);
+    }
+}
+
 /// The first staff of a scanned page begins at its margin, where the notes and signs above it have room. Returns
 /// whether a line that has come there now does so, too.
 bool FormerLines::ComeToTopOfPage(CEditTransaction& transaction, const ScorePage& page) const
@@ -480,6 +533,17 @@ bool FormerLines::ComeToTopOfPage(CEditTransaction& transaction, const ScorePage
     return true;
 }
 
+/// Returns the former line that stood at the lower end of its page and whose room this one has now, or null. A bar
+/// within a line is ready to begin the next one.
+const FormerLines::Line* FormerLines::FindLineAtEndOfPage(const SystemLine& line) const
+{
+    const Line* former = FindLineOf(line.FirstBar());
+    if (former != nullptr && !former->endsPage && former != &lines.back() &&
+        former->bars.front().id != line.FirstBar().GetId())
+        ++former;
+    return former != nullptr && former->endsPage ? former : nullptr;
+}
+
 /// The staff at the top or at the bottom of a scanned page has all the room up to the margin. Returns whether one that
 /// no longer stands there has left it, or could let in the line behind it, which never opened a page before.
 bool FormerLines::LeaveEndsOnce(CEditTransaction& transaction) const
@@ -490,8 +554,8 @@ bool FormerLines::LeaveEndsOnce(CEditTransaction& transaction) const
             roomsAbove.push_back(former.roomAbove);
     }
     for (const SystemLine* line : part.CollectLines()) {
-        const Line* former = FindLineOf(line->FirstBar());
-        if (former != nullptr && !former->endsPage && line->LastStaff() != nullptr)
+        const bool isKnown = FindLineOf(line->FirstBar()) != nullptr;
+        if (isKnown && FindLineAtEndOfPage(*line) == nullptr && line->LastStaff() != nullptr)
             roomsBelow.push_back(line->LastStaff()->FirstMeasure().GetParam(CMeasure::SpaceBelow));
     }
     bool hasLeft = false;
@@ -513,7 +577,7 @@ bool FormerLines::LeaveEndsOnce(CEditTransaction& transaction) const
             first.FirstMeasure().SetParamWithUndo(transaction, CMeasure::SpaceAbove, usual);
             hasLeft = true;
         }
-        if (former->endsPage && !line->IsLastOnPage())
+        if (FindLineAtEndOfPage(*line) != nullptr && !line->IsLastOnPage())
             leaveBottom(*line->LastStaff());
     }
     for (size_t page = 1; page < part.GetPages().size(); ++page) {

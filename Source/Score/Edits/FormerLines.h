@@ -13,6 +13,7 @@ namespace vx {
 class CEditTransaction;
 class CPart;
 class ScorePage;
+class SystemLine;
 
 /// The lines of a paginated part, remembered before an edit that brings bars, takes some, or gives their notes less
 /// room.
@@ -82,6 +83,10 @@ public:
     /// paginates.
     void LeaveEndsOfPages(CEditTransaction& transaction) const;
 
+    /// The pages of a scanned book may have other widths than each other. Lines that have come from one to another keep
+    /// their bars, or those of a piece would go on into the next one. It paginates.
+    void KeepBarsOnPages(CEditTransaction& transaction) const;
+
     struct Bar
     {
         int32_t id;
@@ -111,12 +116,14 @@ public:
 
 private:
     BarsOfLines FindBarsNow() const;
+    BarsOfLines FindLinesOnOwnPages() const;
     Range FindLinesToShare(CEditTransaction& transaction, const BarsOfLines& now, size_t changed,
                            Density density) const;
     const PageFormat& FindNarrowestPage(Range range) const;
     static bool KeepWithinLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const Line& former,
                                bool needsRoom);
     const Line* FindLineOf(const CSystem& bar) const;
+    const Line* FindLineAtEndOfPage(const SystemLine& line) const;
     bool LeaveEndsOnce(CEditTransaction& transaction) const;
     bool ComeToTopOfPage(CEditTransaction& transaction, const ScorePage& page) const;
 

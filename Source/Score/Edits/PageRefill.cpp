@@ -270,7 +270,7 @@ bool PageRefill::RunWithinLines(const std::vector<CSystem*>& edited)
         lines.KeepDistances(transaction);
         lines.LeaveEndsOfPages(transaction);
     }
-    part.Paginate(false);
+    lines.KeepBarsOnPages(transaction);
     lines.KeepProportions(transaction);
     PaginateWithSigns(); // The bars that a line has kept may have grown, too.
     if (!haveSameBars &&
@@ -288,6 +288,7 @@ bool PageRefill::RunWithinLines(const std::vector<CSystem*>& edited)
     renewal.PutTitlesBack(transaction);
     if (!haveSameBars) // The room of a title may have sent more lines to other pages.
         lines.LeaveEndsOfPages(transaction);
+    lines.KeepBarsOnPages(transaction);
     PutTextsBack();
     return !refilled.empty();
 }
