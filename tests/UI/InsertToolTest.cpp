@@ -762,6 +762,39 @@ TEST_F(InsertToolTest, ASlurOrATrillGoesWithTheNoteThatLeavesItNothingToCover)
     EXPECT_EQ(FindSpanner(tags::Trill), nullptr);
 }
 
+TEST_F(InsertToolTest, ASlurOrATrillLeavesTheBarWhereItsOnlyNoteIsDeleted)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 4:50 4:52 4:53 4:55 | 4:57 4:55 4:53 4:52");
+    const size_t steps = History().UndoCount();
+    const auto span = [&](RecordTag tag, size_t first, size_t last) -> CLongChunkData& {
+        CLongChunkData& spanner =
+            *CLongChunkData::CreateWithUndo(Edit(), tag, 0, {&Measure(1, 1), Event(1, 1, first).GetPosition() - 1},
+                                            {&Measure(1, 2), Event(1, 2, last).GetPosition() + 1});
+        ShowScore();
+        return spanner;
+    };
+    for (const RecordTag tag : {tags::Slur, tags::Trill}) {
+        const CLongChunkData& intoNext = span(tag, 2, 0);
+        Erase({PaletteCluster}, PointOf(*Stem(1, 2, 0).GetNote(0)));
+        EXPECT_EQ(intoNext.GetPieces().size(), 1u);
+        EXPECT_EQ(intoNext.GetEndMarker()->GetMeasure(), &Measure(1, 1));
+        EXPECT_EQ(intoNext.GetCovered().size(), 2u);
+        UndoBackTo(steps);
+
+        const CLongChunkData& fromLast = span(tag, 3, 2);
+        Stem(1, 1, 3).Select();
+        Run(commands::Delete);
+        EXPECT_EQ(fromLast.GetStartMarker()->GetMeasure(), &Measure(1, 2));
+        EXPECT_EQ(fromLast.GetCovered().size(), 3u);
+        UndoBackTo(steps);
+    }
+
+    const CLongChunkData& within = span(tags::Slur, 0, 1);
+    const int32_t startOfSecond = Event(1, 1, 1).GetLinearX();
+    Erase({PaletteCluster}, PointOf(*Stem(1, 1, 0).GetNote(0)));
+    EXPECT_EQ(within.GetFirstPiece()->GetExtent().startX, startOfSecond) << "It begins at the note that is left.";
+}
+
 TEST_F(InsertToolTest, TheMenuOfVoicesMovesWhatIsSelected)
 {
     WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 4:50 4:50 2:50 | 2:50 2:50");

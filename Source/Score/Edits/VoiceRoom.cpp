@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/CorrectedMeasure.h"
 #include "Score/Edits/InvisibleTuplets.h"
@@ -875,7 +876,8 @@ void Delete(CEditTransaction& transaction, CDurationChunk& chunk, bool keepsTime
 }
 
 /// The slurs and trills over chords that go. Those that have nothing left to join or to play go with them. A slur that
-/// leads to no other chord, but into music that the score doesn't have, stays while it has its own.
+/// leads to no other chord, but into music that the score doesn't have, stays while it has its own. One that covers
+/// nothing more in its first or last bar leaves that bar, too; elsewhere it waits for the note that comes instead.
 class SpannersOverDeleted
 {
 public:
@@ -889,17 +891,35 @@ public:
         }
     }
 
-    void DeleteLeftovers(CEditTransaction& transaction) const
+    void KeepToOthers(CEditTransaction& transaction) const
     {
         for (const auto& [id, before] : counts) {
             const auto& [spanner, count] = before;
             const int left = CountChords(*spanner);
             if (left < count && left < (spanner->tag == tags::Slur ? 2 : 1))
                 spanner->DeleteWithUndo(transaction);
+            else if (left < count)
+                LeaveEmptyBars(transaction, *spanner);
         }
     }
 
 private:
+    static void LeaveEmptyBars(CEditTransaction& transaction, CLongChunkData& spanner)
+    {
+        const CVerticalEventChunk& first = *spanner.GetCovered().front()->GetVerticalEvent();
+        const CVerticalEventChunk& last = *spanner.GetCovered().back()->GetVerticalEvent();
+        const bool startsLater = spanner.GetStartMarker()->GetMeasure() != first.GetMeasure();
+        const bool endsEarlier = spanner.GetEndMarker()->GetMeasure() != last.GetMeasure();
+        if (startsLater)
+            spanner.GetStartMarker()->MoveToMeasure(transaction, *first.GetMeasure(), first.GetPosition() - 1);
+        if (endsEarlier)
+            spanner.GetEndMarker()->MoveToMeasure(transaction, *last.GetMeasure(), last.GetPosition() + 1);
+        if (spanner.tag == tags::Slur && (startsLater || endsEarlier)) {
+            auto& slur = static_cast<CSlurChunkData&>(spanner);
+            slur.PlaceSlur(transaction, slur.IsBelow());
+        }
+    }
+
     static int CountChords(const CLongChunkData& spanner)
     {
         std::set<const CVerticalEventChunk*> events;
@@ -1058,7 +1078,7 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
         if (IsEmpty(*tuplet))
             tuplet->DeleteWithUndo(transaction);
     }
-    spanners.DeleteLeftovers(transaction);
+    spanners.KeepToOthers(transaction);
     SettleCorrectedMeasure(transaction, measure);
 }
 

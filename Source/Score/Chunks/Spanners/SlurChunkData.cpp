@@ -107,6 +107,16 @@ int32_t CSlurChunkData::GetEndExtension(int32_t glyphUnit) const
     return endsAtStem ? -glyphUnit / 8 : HeadWidth(glyphUnit, false) * 3 / 4;
 }
 
+int32_t CSlurChunkData::FindStartX(const CScoreObject& firstAnchor) const
+{
+    const CDurationChunk* first = GetCovered().empty() ? nullptr : GetCovered().front();
+    const CLongChunkEnd* start = GetStartMarker();
+    const bool comesFromBarline = start == nullptr || start->GetPosition() == 0;
+    if (first == nullptr || comesFromBarline || first->GetMeasure() != start->GetMeasure())
+        return CArcChunkData::FindStartX(firstAnchor);
+    return first->GetVerticalEvent()->GetLinearX();
+}
+
 int32_t CSlurChunkData::FindEndX(const CScoreObject& lastAnchor) const
 {
     if (LeadsToBarline(*this))

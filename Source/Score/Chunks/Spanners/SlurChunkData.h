@@ -47,8 +47,9 @@ public:
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
-    int32_t FindEndX(const CScoreObject& lastAnchor)
-        const override; ///< At its last chord, unless its marker stands at the very end of the measure.
+    // At its first and last chord, unless the marker stands at the very edge of its measure.
+    int32_t FindStartX(const CScoreObject& firstAnchor) const override;
+    int32_t FindEndX(const CScoreObject& lastAnchor) const override;
     std::unique_ptr<CLongChunk> CreatePiece(CMeasure& measure) override; ///< See Drawing/ArcDrawing.cpp.
     bool Covers(const CDurationChunk& chunk) const override { return IsStem(chunk); }
     void WriteBody(CEnfOutStream& stream) const override;
