@@ -1248,11 +1248,15 @@ TEST_F(MusicXml, TitlesGoWithTheFontThatTheUserHasChosen)
     EXPECT_THAT(Export(), testing::ContainsRegex("<credit-words[^>]*font-family=\"Liberation Sans\"[^>]*>Kyrie<"));
 }
 
-TEST_F(MusicXml, ATabWithinASyllableIsABlank)
+TEST_F(MusicXml, ATabWithinWordsIsABlank)
 {
     const Text lyric = Tag("lyric", Tag("text", "O\tsacra"));
-    ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 4, "whole", lyric)}})));
-    EXPECT_EQ(Manager().GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().front()->GetLyric(0).text, "O sacra");
+    const Text words = Tag("direction", Tag("direction-type", Tag("words", "\tquite\tsoft")));
+    ASSERT_TRUE(Import(Score({{Start(1) + words + Note("C4", 4, "whole", lyric)}})));
+    const CMeasure& measure = *Manager().GetStaff(0)->GetMeasure(0);
+    EXPECT_EQ(measure.CollectVerticalEvents().front()->GetLyric(0).text, "O sacra");
+    ASSERT_NE(measure.FindChunkByTag(tags::Text), nullptr);
+    EXPECT_STREQ(static_cast<CTextChunk*>(measure.FindChunkByTag(tags::Text))->GetTextData().OnOneLine(), "quite soft");
 }
 
 /// Words above the music, in tenths from their note and from the top line.

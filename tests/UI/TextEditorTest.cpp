@@ -111,10 +111,10 @@ TEST_F(TextEditorTest, TypesMovesAndSelects)
     }
 
     const auto editor = Open("");
-    QApplication::clipboard()->setText(QStringLiteral("x\r\ny"));
+    QApplication::clipboard()->setText(QStringLiteral("w\tx\r\ny"));
     EXPECT_FALSE(editor->IsModified());
     editor->Paste();
-    EXPECT_EQ(Show(*editor), "x/y|");
+    EXPECT_EQ(Show(*editor), "w x/y|");
     EXPECT_TRUE(editor->IsModified() && editor->IsCaretAtEnd());
 }
 

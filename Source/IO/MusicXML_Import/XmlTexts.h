@@ -27,13 +27,16 @@ inline std::string_view Limit(std::string_view text)
     return text.substr(0, end);
 }
 
+/// A tab within the text is a blank: drawn, it would lead to the next stop for tabs.
 inline std::string Trim(std::string_view text)
 {
     while (!text.empty() && IsBlank(text.front()))
         text.remove_prefix(1);
     while (!text.empty() && IsBlank(text.back()))
         text.remove_suffix(1);
-    return std::string(text);
+    std::string trimmed(text);
+    std::replace(trimmed.begin(), trimmed.end(), '\t', ' ');
+    return trimmed;
 }
 
 /// Returns its lines without the blanks around them; none that is empty.

@@ -127,8 +127,8 @@ void CTextEditor::Type(const std::u32string& characters)
             text.SplitLine(place.column, place.line);
             place = {0, place.line + 1};
         }
-        else if (!IsControl(character)) {
-            text.InsertChar(place.column++, place.line, character);
+        else if (character == U'\t' || !IsControl(character)) { // A tab between pasted words parts them as a blank.
+            text.InsertChar(place.column++, place.line, character == U'\t' ? U' ' : character);
         }
     }
     modified = true;
