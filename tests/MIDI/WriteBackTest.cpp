@@ -631,6 +631,37 @@ TEST_F(WriteBack, ChordsOfSemitonesStandOnTwoLines)
     }
 }
 
+TEST_F(WriteBack, AccidentalsThatOnlyRemindTheReaderStay)
+{
+    constexpr uint8_t Natural = CNoteChunk::Natural, InParentheses = Natural | CNoteChunk::InParentheses;
+    Compose({"4:62 4:64 2:66 | 2:65+69 2:65"});
+    const auto findSigns = [&] {
+        std::vector<uint8_t> signs;
+        for (const CVerticalEventChunk* event : Measure(0, 1).CollectVerticalEvents()) {
+            for (const CNoteBaseChunk* note : event->CollectNotes()) {
+                if (const auto sign = static_cast<const CNoteChunk*>(note)->GetAccidental(); sign != 0)
+                    signs.push_back(sign);
+            }
+        }
+        return signs;
+    };
+    for (const auto& [event, sign] : {std::pair(0, Natural), std::pair(1, InParentheses)})
+        static_cast<CNoteChunk*>(Event(0, 1, event).CollectNotes().front())->SetAccidentalWithUndo(edit, sign);
+    struct Case
+    {
+        const char* edit;
+        int key;
+        int32_t time, length;
+    };
+    for (const Case& each : {Case{"another note of the chord gets shorter", 69, 4 * Quarter, Quarter},
+                             Case{"a note of the bar before lasts into it", 62, 0, 5 * Quarter},
+                             Case{"a note of the bar before goes there", 64, 5 * Quarter, Quarter}}) {
+        CheckStep([&] { Place(Note(each.key), each.time, each.length); });
+        EXPECT_EQ(findSigns(), (std::vector{Natural, InParentheses})) << each.edit;
+        history.Undo();
+    }
+}
+
 TEST_F(WriteBack, WordsGoWithTheNotesOnWhichTheyAreSung)
 {
     Compose({"4:60 4:62 8:64 8:65 4:67 | 1:r"});

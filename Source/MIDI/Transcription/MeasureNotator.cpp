@@ -78,6 +78,7 @@ void Tie(CEditTransaction& transaction, CNoteBaseChunk& from, CNoteBaseChunk& to
 OldNotation::OldNotation(const CNoteChunk& note)
     : event(note.GetVerticalEvent()->CollectStems().front() == note.GetStem() ? note.GetVerticalEvent() : nullptr),
       key(note.GetMidiKey()), position(note.GetPosition()), accidental(note.GetAccidental()),
+      onlyReminds(note.GetVerticalEvent()->GetAlterationAt(note.GetPosition(), &note) == note.ComputeAlteration()),
       headKind(note.GetHeadKind()), storedVelocity(note.GetStoredVelocity()), playedVelocity(note.GetVelocity()),
       stemLength(note.GetStem()->GetSignedLength()), articulations(note.GetStem()->GetArticulations()),
       hidden(note.IsHidden())
@@ -435,6 +436,8 @@ void MeasureNotator::SpellNotes()
             if (old == nullptr || old->key != KeyOf(*note))
                 head->SpellFromMidiKey(transaction, KeyOf(*note), nameOf(*note));
             else if (old->accidental != CNoteChunk::NoAccidental && head->GetMidiKey() != old->key)
+                head->SetAccidentalWithUndo(transaction, old->accidental);
+            else if (old->accidental != CNoteChunk::NoAccidental && old->onlyReminds && spelled.count(note) == 0)
                 head->SetAccidentalWithUndo(transaction, old->accidental);
             spelled[note] = head;
         }

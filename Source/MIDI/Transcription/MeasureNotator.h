@@ -33,6 +33,7 @@ struct OldNotation
     int key;
     int32_t position;
     uint8_t accidental;
+    bool onlyReminds; ///< Without the accidental the note would sound the same.
     uint8_t headKind;
     int32_t storedVelocity;
     int32_t playedVelocity;
