@@ -341,6 +341,18 @@ TEST_F(LooksAfterCommandsTest, WordsStayApartInALineThatBecomesTheFirst)
     EXPECT_THAT(FindCoveredWords(Score()), testing::IsEmpty());
 }
 
+/// These would otherwise leave the last one alone on its page.
+TEST_F(LooksAfterCommandsTest, FurtherVersesKeepTheirRoomWhenTheLinesMoveTogether)
+{
+    for (const auto& [first, last] : {std::pair(0, 3), std::pair(34, 34)}) {
+        Select(first, last);
+        Run(commands::Delete);
+        ShowScore();
+    }
+    ASSERT_EQ(Bars().GetPart().GetPages().size(), 3u) << "They need a page less.";
+    EXPECT_THAT(FindCoveredWords(Score()), testing::IsEmpty());
+}
+
 /// The title goes back to its place on the sheet after each change, and the music must not go down under it.
 TEST_F(LooksAfterCommandsTest, OtherLettersLeaveNoHoleUnderTheTitleOfALaterSong)
 {

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/LineRefill.h"
 #include "Score/Layout/Movements.h"
@@ -14,6 +15,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <set>
 
 namespace vx {
 
@@ -45,6 +47,10 @@ public:
 
     SpacesOfLines(CPart& part, int firstBar, int lastBar) : part(part), firstBar(firstBar), lastBar(lastBar)
     {
+        for (const SystemLine* line : part.CollectLines()) {
+            const std::vector<CSystem*> bars = HasVersesBelow(*line) ? line->GetBars() : std::vector<CSystem*>();
+            aboveVerses.insert(bars.begin(), bars.end());
+        }
         AddSpaces(*part.GetSystemManager().GetStaves().front(), CMeasure::SpaceAbove);
         AddSpaces(*part.GetSystemManager().GetStaves().back(), CMeasure::SpaceBelow);
         for (const auto& page : part.GetPages())
@@ -88,8 +94,9 @@ private:
     void AddSpaces(const CStaff& staff, CMeasure::Param side)
     {
         for (CMeasure* measure : staff.GetMeasures()) {
-            const bool holdsTitle = side == CMeasure::SpaceAbove && measure->GetSystem().IsFirstInPart();
-            if (!holdsTitle && Hold(measure->GetSystem()))
+            const CSystem& bar = measure->GetSystem();
+            const bool holdsText = side == CMeasure::SpaceAbove ? bar.IsFirstInPart() : aboveVerses.count(&bar) != 0;
+            if (!holdsText && Hold(bar))
                 spaces.push_back({measure, side, measure->GetParam(side)});
         }
     }
@@ -113,6 +120,7 @@ private:
 
     CPart& part;
     const int firstBar, lastBar;
+    std::set<const CSystem*> aboveVerses; ///< The bars of lines with further verses below them, which need their room.
     std::vector<Space> spaces;
     std::vector<Gap> gaps;
 };
