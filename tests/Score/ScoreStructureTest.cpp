@@ -1163,6 +1163,34 @@ TEST_F(ScoreStructure, ASecondSingerHasNoWordsOverHisRests)
     EXPECT_EQ(ListWords(Build(), 0), "_ two three _ | ");
 }
 
+/// Neither verse of the melody leaves out the notes on which the other one holds a syllable.
+TEST_F(ScoreStructure, AnAltoWithWordsOfHerOwnHasNoVerseOfTheMelody)
+{
+    const std::string bar = "4:72 4:74 4:76 4:77 & 2:60 2:62";
+    for (const auto& own : {std::vector{"sleep", "", "now"}, {"mm"}}) {
+        sources.clear();
+        map = {};
+        AddSource("Song", 3, {{"Women", (bar + " | " + bar + " | " + bar).c_str()}});
+        for (int each = 0; each < 3; ++each) {
+            Sing(0, each, {"Glo", "", "ri", "a"});
+            Sing(0, each, {"one", "two", "three", "four"}, 1);
+            Sing(0, each, own, 2);
+        }
+        Read();
+        const Layout both = layout;
+        Remove(Layout::Voices, {0});
+        const CSystemManager& alto = Build();
+        for (const int verse : {0, 1})
+            EXPECT_EQ(ListWords(alto, 0, verse), "_ _ | _ _ | _ _ | ") << own.front() << verse;
+        EXPECT_THAT(ListWords(alto, 0, 2), testing::StartsWith(own.front()));
+        layout = both;
+        Remove(Layout::Voices, {1});
+        const CSystemManager& melody = Build();
+        EXPECT_THAT(ListWords(melody, 0, 1), testing::StartsWith("one two three four | one"));
+        EXPECT_THAT(ListWords(melody, 0, 2), testing::StartsWith("_ _ _ _ | _")) << own.front();
+    }
+}
+
 /// All its notes begin together with one of the melody.
 TEST_F(ScoreStructure, TheWordsOfADroneAreNotSungToTheMelody)
 {
@@ -1201,6 +1229,10 @@ TEST_F(ScoreStructure, AnAltoWithWordsOfHerOwnHasNoneOfTheMelody)
          {{"one", "two", "three", "four"}, {"five", "six", "seven", "eight"}},
          {{}, {"Ah", "", "oh"}},
          "one two three four | _ _ | "},
+        {"4:72 4:74 4:76 4:77 & 4:60 4:62 4:64 4:65 | 4:72 4:74 4:76 4:77 & 4:60 4:62 4:64 4:65", // She only hums.
+         {{"one", "two", "three", "four"}, {"five", "six", "seven", "eight"}},
+         {{"Mm"}, {"Mm"}},
+         "_ _ _ _ | _ _ _ _ | "},
         {"4:72 4:74 4:76 4:77 & 2:60 4:62 4:64 | 4:72 4:74 2:76 & 4:60 4:62 2:64", // a second verse of the song
          {{"one", "two", "three", "four"}, {"five", "six", "seven"}},
          {{"Eins", "zwei", "drei", "vier"}, {"fünf", "sechs", "sieben"}},

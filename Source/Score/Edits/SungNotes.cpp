@@ -11,6 +11,8 @@
 #include "Score/PlayOrder.h"
 #include "Score/System.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <optional>
 #include <utility>
@@ -156,16 +158,6 @@ bool HasWord(const CVerticalEventChunk& event, int verse)
 {
     const LyricSyllable syllable = event.GetLyric(verse);
     return !syllable.IsEmpty() && !syllable.IsHeldOn();
-}
-
-/// In another row.
-bool HasWordInOtherRow(const CVerticalEventChunk& event, int verse)
-{
-    for (int row = 0; row < int(event.GetLyrics().size()); ++row) {
-        if (row != verse && HasWord(event, row))
-            return true;
-    }
-    return false;
 }
 
 Singer RateSinger(const CVerticalEventChunk& event, int verse, int voice)
@@ -384,9 +376,9 @@ static bool HoldsNoteOver(const CVerticalEventChunk& event, int voice)
            });
 }
 
-/// Whether all notes of the voice around an event have words in another row, which fit them better: of those of this
+/// Whether all notes of the voice around an event have words in its own row, which fit them better: of those of this
 /// verse some begin while a note is held, and with other notes none does. Verses of one song differ in fewer places.
-static bool HasWordsOfItsOwn(const CVerticalEventChunk& event, int verse, int voice)
+static bool HasWordsOfItsOwn(const CVerticalEventChunk& event, int verse, int voice, int ownRow)
 {
     int words = 0;
     int heldWords = 0; // within a note, of this verse alone
@@ -396,13 +388,13 @@ static bool HasWordsOfItsOwn(const CVerticalEventChunk& event, int verse, int vo
         bool hasNotes = next;
         for (int i = 0; i < Reach && other != nullptr; ++i, other = Neighbour(*other, next)) {
             const bool hasWord = HasWord(*other, verse);
-            const bool hasOther = HasWordInOtherRow(*other, verse);
+            const bool hasOwn = HasWord(*other, ownRow);
             const bool isSung = MayHaveWord(*other, voice);
-            if (isSung && !hasOther)
+            if (isSung && !hasOwn)
                 break;
             hasNotes |= isSung;
             words += hasWord;
-            heldWords += hasWord && !hasOther && HoldsNoteOver(*other, voice);
+            heldWords += hasWord && !hasOwn && HoldsNoteOver(*other, voice);
             otherNotes += isSung && !hasWord;
         }
         if (!hasNotes)
@@ -412,10 +404,63 @@ static bool HasWordsOfItsOwn(const CVerticalEventChunk& event, int verse, int vo
     return heldWords > 0 && WordsOfDifference * (heldWords + otherNotes) >= words;
 }
 
+/// Such as "mm" and "ooh". No verse consists of these.
+static bool IsHummed(const CVerticalEventChunk& event, int row)
+{
+    static const QRegularExpression hum(QStringLiteral("^\\W*(h?m+|nn+|[aou](h+|[aou]+h*))\\W*$"),
+                                        QRegularExpression::CaseInsensitiveOption);
+    return hum.match(event.GetLyric(row).text.ToQString()).hasMatch();
+}
+
+/// Returns the first event from the given one on that has a word in a row, or null. The distance counts the events
+/// before it, but only as far as the first one on which a word is held.
+static std::pair<const CVerticalEventChunk*, int> FindWord(const CVerticalEventChunk* event, int row, bool next)
+{
+    int distance = 0, empty = 0;
+    for (bool isHeld = false; event != nullptr && empty < Reach && !HasWord(*event, row);
+         event = Neighbour(*event, next)) {
+        isHeld |= event->GetLyric(row).IsHeldOn();
+        empty = event->GetLyric(row).IsHeldOn() ? 0 : empty + 1;
+        distance += isHeld ? 0 : 1;
+    }
+    return {empty < Reach ? event : nullptr, distance};
+}
+
+/// Whether somebody hums there, by this row: between two words that are hummed, while one is held, and as long behind
+/// the last one as behind the one before it.
+static bool IsHummedOver(const CVerticalEventChunk& event, int row)
+{
+    const auto [last, distance] = FindWord(&event, row, false);
+    if (last == nullptr || !IsHummed(*last, row))
+        return false;
+    const auto [earlier, between] = FindWord(Neighbour(*last, false), row, false);
+    const auto [next, ahead] = FindWord(Neighbour(event, true), row, true);
+    const auto isOther = [&](const CVerticalEventChunk* word) { return word != nullptr && !IsHummed(*word, row); };
+    return !isOther(earlier) && !isOther(next) &&
+           (next != nullptr || distance == 0 || (earlier != nullptr && distance <= between));
+}
+
+/// Who hums has the same notes as the melody, perhaps, and a row under its words, or above them when it is the first
+/// voice that hums.
+static bool HumsTo(const CVerticalEventChunk& event, int words, int hummedRow, int voice)
+{
+    return words < hummedRow ? voice != FindVoiceOfWords(event, words) : voice == FindVoiceOfWords(event, hummedRow);
+}
+
 bool IsSungByOthers(const CVerticalEventChunk& event, int verse, int voice)
 {
-    if (HasWordsOfItsOwn(event, verse, voice))
-        return true;
+    constexpr int MostRows = 10;
+    const bool isHummed = IsHummedOver(event, verse);
+    for (int row = 0; row < MostRows; ++row) {
+        const bool hasWords =
+            FindWord(&event, row, false).first != nullptr || FindWord(&event, row, true).first != nullptr;
+        if (row == verse || !hasWords)
+            continue;
+        if (IsHummedOver(event, row) != isHummed)
+            return isHummed != HumsTo(event, isHummed ? row : verse, isHummed ? verse : row, voice);
+        if (HasWordsOfItsOwn(event, verse, voice, row))
+            return true;
+    }
     // A single note between two words may belong to the first one, or end the phrase.
     return (LacksHalfOfPhrase(event, verse, voice, 1) && LacksHalfOfPhrase(event, verse, voice, 2)) ||
            (HasOtherRow(event, verse, voice) && FindVoiceOfWords(event, verse) != voice);
