@@ -2518,6 +2518,26 @@ TEST_F(MusicXml, SlursLeadFromOneHandOfAPianoToTheOther)
     }
 }
 
+TEST_F(MusicXml, AnAltoStaysTheSecondVoiceWhereTheSopranoPausesUnseen)
+{
+    const Text alto = Note("E4", 4, "whole", "", 2), both = Note("C5", 4, "whole") + Backup(4) + alto;
+    Text hiddenRest = Note("r", 4, "whole");
+    hiddenRest.insert(5, " print-object='no'");
+    for (const Text& alone :
+         {alto, Tag("forward", Tag("duration", 4)) + Backup(4) + alto, hiddenRest + Backup(4) + alto}) {
+        ASSERT_TRUE(Import(Score({{Start(1) + both, alone, Note("D5", 4, "whole")}})));
+        const CStaff& staff = *Manager().GetStaff(0);
+        const CVerticalEventChunk& event = *staff.GetMeasure(1)->CollectVerticalEvents().front();
+        ASSERT_NE(event.GetVoiceChunk(1), nullptr) << alone;
+        EXPECT_TRUE(event.GetVoiceChunk(1)->HoldsNotes()) << alone;
+        EXPECT_FALSE(staff.GetMeasure(2)->HasVoice(1));
+    }
+    // A voice that only stands in for the first one here and there is none of another player.
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C5", 4, "whole"), Note("C5", 4, "whole"), Note("C5", 4, "whole"),
+                               Note("C5", 4, "whole"), alto}})));
+    EXPECT_TRUE(Manager().GetStaff(0)->GetMeasure(4)->HasVoice(0));
+}
+
 /// A staff has four voices. Other programs take a voice for one of the staff on which most of its notes and rests
 /// stand.
 TEST_F(MusicXml, RestsAroundNotesThatVisitAStaffMakeNoVoiceElsewhere)

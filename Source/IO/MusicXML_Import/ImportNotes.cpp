@@ -166,6 +166,20 @@ void MusicXMLImporter::WriteMeasure()
         entry.staff->GetMeasure(measure.bar->GetIndex())->HasNotesElsewhere();
 }
 
+/// A player who has a bar for himself may stand there alone, or beside rests of the other that nobody sees. He keeps
+/// his place, or the bar would belong to the other.
+void MusicXMLImporter::KeepPlaceOfPlayer(std::vector<Voice>& voices) const
+{
+    const auto hasNotes = [](const Voice& voice) {
+        return std::any_of(voice.begin(), voice.end(), [](const Chord& chord) { return !chord.IsRest(); });
+    };
+    if (!hasNotes(voices.front()) || std::any_of(voices.begin() + 1, voices.end(), ShowsAnything))
+        return;
+    const auto place = current.placesOfPlayers.find(voices.front().front().voice);
+    if (place != current.placesOfPlayers.end() && place->second < voices.size())
+        std::swap(voices.front(), voices[place->second]);
+}
+
 /// Takes the chords of the measure. Returns the voices of each staff.
 std::vector<std::vector<Voice>> MusicXMLImporter::ArrangeStaves(Time length)
 {
@@ -183,6 +197,8 @@ std::vector<std::vector<Voice>> MusicXMLImporter::ArrangeStaves(Time length)
         const bool isTablature = current.entry->staves[staves.size()].staff->IsTablature();
         staves.push_back(ArrangeVoices(std::move(chords),
                                        isTablature ? CTabulatureStemChunk::VoiceCount : CStaff::VoiceCount, length));
+        if (!isTablature)
+            KeepPlaceOfPlayer(staves.back());
     }
     return staves;
 }

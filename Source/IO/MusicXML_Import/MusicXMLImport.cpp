@@ -445,6 +445,7 @@ void MusicXMLImporter::ReadPart(const CVXXmlElement& element)
     current = {};
     current.entry = &*entry;
     current.homes = FindHomesOfVoices(element);
+    current.placesOfPlayers = FindPlacesOfPlayers(element);
     current.verses = VerseLines(element);
     current.isUnpitched = IsUnpitched(element);
 
@@ -482,6 +483,31 @@ std::map<int, int> MusicXMLImporter::FindHomesOfVoices(const CVXXmlElement& part
                            return a.second < b.second;
                        })->first;
     return homes;
+}
+
+std::map<int, size_t> MusicXMLImporter::FindPlacesOfPlayers(const CVXXmlElement& part)
+{
+    constexpr int LeastShare = 4; // of the bars; a voice that is only added here and there is no player
+    std::map<int, int> barsOfVoices;
+    int barCount = 0;
+    for (const CVXXmlElement& bar : part) {
+        std::set<int> voices;
+        for (const CVXXmlElement& note : bar) {
+            if (ReadStaffIndex(note.GetChildText("staff")) > 0)
+                return {};
+            if (note.name == "note" && note.FindChild("rest") == nullptr)
+                voices.insert(ReadVoice(note.GetChildText("voice")));
+        }
+        for (const int voice : voices)
+            ++barsOfVoices[voice];
+        barCount += voices.empty() ? 0 : 1;
+    }
+    std::map<int, size_t> places;
+    for (const auto& [voice, count] : barsOfVoices) {
+        if (count * LeastShare >= barCount)
+            places.emplace(voice, places.size());
+    }
+    return places;
 }
 
 void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)

@@ -168,6 +168,8 @@ private:
     {
         MusicXMLPartEntry* entry = nullptr;
         std::map<int, int> homes; ///< For each voice of the file, the staff that has most of its notes.
+        /// The places of voices that play together on the only staff of a part, as two singers do.
+        std::map<int, size_t> placesOfPlayers;
         musicxml::VerseLines verses;
         bool isUnpitched = false; ///< All its notes are those of drums.
         int stepsAboveTreble = 0; ///< which the clef of an unpitched part adds to its notes
@@ -275,6 +277,7 @@ private:
     void ReadPromiseOfBeams(const CVXXmlElement& root);
     void ReadTranspositionsOfTablatures(const CVXXmlElement& root);
     static std::map<int, int> FindHomesOfVoices(const CVXXmlElement& part);
+    static std::map<int, size_t> FindPlacesOfPlayers(const CVXXmlElement& part);
     void ReadMeasure(const CVXXmlElement& element, int barIndex);
     void ReadTimedNote(const CVXXmlElement& element);
     void ReadForward(const CVXXmlElement& element);
@@ -302,6 +305,7 @@ private:
 
     // From the notes of a measure to the score: ImportNotes.cpp
     void WriteMeasure();
+    void KeepPlaceOfPlayer(std::vector<Voice>& voices) const;
     std::vector<std::vector<Voice>> ArrangeStaves(Time length);
     void SpreadMoments(const std::vector<std::vector<Voice>>& staves, Time length);
     void WriteSigns();
