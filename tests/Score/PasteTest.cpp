@@ -560,6 +560,36 @@ TEST_F(PasteTest, TwoPlayersBringEachChordNameOnce)
     EXPECT_EQ(roots, (std::vector<uint8_t>{C, F, C}));
 }
 
+/// When its bar is spaced, a name that stands at no note gets another place than it has in the copy.
+TEST_F(PasteTest, MusicThatIsPastedTwiceHasItsChordNamesOnce)
+{
+    constexpr uint8_t C = 1, G = 5;
+    BuildPart(1, 2);
+    AddNote(Measure(0, 0), 1000, duration::Whole);
+    AddNote(Measure(0, 1), 1000, duration::Whole);
+    for (const auto& [position, root] : {std::pair(1001, C), {9000, C}, {20000, G}}) { // C twice, as it is written
+        CGuitarChunkData chord;
+        chord.SetChordName(root, 0, "", "", "");
+        CGuitarChordChunk::Insert(building, Measure(0, 0), position, chord);
+    }
+    Measure(0, 0).SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.CopySelection(Part(), true, true);
+    const auto listRoots = [&] {
+        std::vector<uint8_t> roots;
+        for (const auto& chunk : Measure(0, 1).GetChunks()) {
+            if (chunk->tag == tags::GuitarChord)
+                roots.push_back(static_cast<const CGuitarChordChunk&>(*chunk).GetChord().root);
+        }
+        return roots;
+    };
+    clipboard.PasteMeasures(Measure(0, 1), edit, false);
+    ASSERT_EQ(listRoots(), (std::vector{C, C, G}));
+    static_cast<CMeasureChunk*>(Measure(0, 1).FindLastChunkByTag(tags::GuitarChord))->SetPosition(26000);
+    clipboard.PasteMeasures(Measure(0, 1), edit, false);
+    EXPECT_EQ(listRoots(), (std::vector{C, C, G}));
+}
+
 TEST_F(PasteTest, MeasuresKeepTheirDistanceOverStavesThatAreEmpty)
 {
     struct Case

@@ -456,14 +456,40 @@ bool HasSameDynamic(const MeasurePosition& place, const CDynaSymbolChunk& dynami
            own.IsHidden() == dynamic.IsHidden();
 }
 
-bool HasTwin(const CGuitarChordChunk& symbol)
+/// Returns the next chord symbol on that side, or null where a note or a rest comes before it.
+const CGuitarChordChunk* FindSymbolBeside(const CGuitarChordChunk& symbol, bool next)
 {
+    const auto& chunks = symbol.GetMeasure()->GetChunks();
+    const auto own =
+        std::find_if(chunks.begin(), chunks.end(), [&](const auto& chunk) { return chunk.get() == &symbol; });
+    const auto endsSearch = [](const auto& chunk) {
+        return chunk->tag == tags::GuitarChord || chunk->tag == tags::VerticalEvent;
+    };
+    const CMeasureChunk* found = nullptr;
+    if (next) {
+        const auto behind = std::find_if(own + 1, chunks.end(), endsSearch);
+        found = behind == chunks.end() ? nullptr : behind->get();
+    }
+    else {
+        const auto before = std::find_if(std::make_reverse_iterator(own), chunks.rend(), endsSearch);
+        found = before == chunks.rend() ? nullptr : before->get();
+    }
+    return dynamic_cast<const CGuitarChordChunk*>(found);
+}
+
+/// Between two notes the name that stood there may have another place than in the copy: its bar has been spaced.
+bool HasTwin(const CGuitarChordChunk& symbol, const std::set<const CGuitarChordChunk*>& pasted)
+{
+    const CGuitarChordChunk* const beside[] = {FindSymbolBeside(symbol, false), FindSymbolBeside(symbol, true)};
     const auto& chunks = symbol.GetMeasure()->GetChunks();
     return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
         const auto* other = dynamic_cast<const CGuitarChordChunk*>(chunk.get());
-        return other != nullptr && other != &symbol && other->GetChord().HasSameName(symbol.GetChord()) &&
-               other->IsHidden() == symbol.IsHidden() &&
-               std::abs(other->GetPosition() - symbol.GetPosition()) < SamePlace;
+        if (other == nullptr || other == &symbol || !other->GetChord().HasSameName(symbol.GetChord()) ||
+            other->IsHidden() != symbol.IsHidden())
+            return false;
+        const bool isBeside = std::find(std::begin(beside), std::end(beside), other) != std::end(beside);
+        return std::abs(other->GetPosition() - symbol.GetPosition()) < SamePlace ||
+               (isBeside && pasted.count(other) == 0);
     });
 }
 
@@ -539,14 +565,21 @@ void TurnMovedStems(CEditTransaction& transaction, const CMeasure& source, const
 
 void DropDoubledChordNames(CEditTransaction& transaction, const CStaff& source, PasteContext& context)
 {
+    std::vector<std::pair<int32_t, CGuitarChordChunk*>> copies; // with the ids of what they are copied from
+    std::set<const CGuitarChordChunk*> pasted;
     for (const CMeasure* measure : source.GetMeasures()) {
         for (const auto& chunk : measure->GetChunks()) {
             auto* copy = chunk->tag == tags::GuitarChord ? context.Find<CGuitarChordChunk>(chunk->GetId()) : nullptr;
-            if (copy == nullptr || !HasTwin(*copy))
-                continue;
-            context.EraseAssociation(chunk->GetId());
-            copy->DeleteWithUndo(transaction);
+            if (copy != nullptr && pasted.insert(copy).second)
+                copies.emplace_back(chunk->GetId(), copy);
         }
+    }
+    for (const auto& [id, copy] : copies) {
+        if (!HasTwin(*copy, pasted))
+            continue;
+        context.EraseAssociation(id);
+        pasted.erase(copy);
+        copy->DeleteWithUndo(transaction);
     }
 }
 
