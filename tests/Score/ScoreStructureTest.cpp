@@ -1325,7 +1325,10 @@ TEST_F(ScoreStructure, APlayerWhoRestsInTheUpbeatWaitsNoLonger)
         Read();
         EXPECT_EQ(ListShortScore(Build(), 1), isEmpty ? " | 1:48" : "1:r | 1:48"); // The violin has the upbeat.
         Remove(Layout::Parts, {0});
-        EXPECT_EQ(ListShortScore(Build(), 0), "4:r | 1:48");
+        const CSystemManager& part = Build();
+        EXPECT_EQ(ListShortScore(part, 0), "4:r | 1:48");
+        const CMeasure& upbeat = *part.GetStaff(0)->GetMeasure(0);
+        EXPECT_GT(upbeat.CollectVerticalEvents().front()->GetPosition(), MeasureWidth / 4) << "clear of the metre";
     }
 }
 

@@ -107,8 +107,10 @@ void CMeasure::WriteOutWholeRest(CEditTransaction& transaction, int32_t length)
         return;
     rest->GetVerticalEvent()->DeleteWithUndo(transaction);
     for (const RestValue& value : values) {
-        const auto position = static_cast<int32_t>(int64_t{value.start} * MeasureWidth / length);
-        InsertRest(transaction, InsertVerticalEvent(transaction, *this, std::max(position, 1)), 0, value.durationCode);
+        // Each in the middle of its time, so that the first one keeps off the metre until the bar is spaced.
+        const int64_t middle = value.start + DurationLength(value.durationCode, 0) / 2;
+        const auto position = static_cast<int32_t>(middle * MeasureWidth / length);
+        InsertRest(transaction, InsertVerticalEvent(transaction, *this, position), 0, value.durationCode);
     }
 }
 
