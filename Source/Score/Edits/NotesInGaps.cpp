@@ -97,36 +97,47 @@ bool HoldsOnlyRests(const CMeasure& measure)
            });
 }
 
-/// Makes plain hidden rests of those that stand in tuplets without a note, so that others can take their place.
-void MakeRestsPlain(CEditTransaction& transaction, CMeasure& measure)
+/// Whether a measure has no notes of its own and says so, though those of another staff may stand there.
+bool ShowsOnlyRests(const CMeasure& measure)
+{
+    const std::vector<TimedVoice> voices = TimeVoices(measure);
+    return measure.IsVisible() &&
+           std::all_of(voices.begin(), voices.end(), [](const auto& each) { return each.chunk->tag == tags::Rest; }) &&
+           std::any_of(voices.begin(), voices.end(), [](const auto& each) { return !each.chunk->IsHidden(); });
+}
+
+/// Makes plain hidden rests of those that stand in tuplets without a note, or of all in a measure that has no notes, so
+/// that others can take their place.
+void MakeRestsPlain(CEditTransaction& transaction, CMeasure& measure, bool hasNoNotes)
 {
     std::vector<Pause> pauses;
     for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
         std::optional<Pause> pause;
-        bool hasTuplet = false;
+        bool mustChange = false;
         for (const TimedVoice& timed : TimeVoices(measure)) {
             if (timed.chunk->GetVoice() != voice)
                 continue;
-            if (OnlyWaits(*timed.chunk)) {
+            if (hasNoNotes || OnlyWaits(*timed.chunk)) {
                 pause = {voice, pause ? pause->start : timed.start, timed.end};
-                hasTuplet |= timed.chunk->GetTuplet(0) != nullptr;
+                mustChange |= hasNoNotes || timed.chunk->GetTuplet(0) != nullptr;
                 continue;
             }
-            if (pause && hasTuplet)
+            if (pause && mustChange)
                 pauses.push_back(*pause);
             pause.reset();
-            hasTuplet = false;
+            mustChange = false;
         }
-        if (pause && hasTuplet)
+        if (pause && mustChange)
             pauses.push_back(*pause);
     }
     for (const Pause& pause : pauses)
         WriteRestsAnew(transaction, measure, pause.voice, pause.start, pause.end, false);
 }
 
-/// Shows rests where a measure has nothing else to be seen, and none of those that stay in its bar tells the time.
+/// Shows rests where a measure has nothing else to be seen, if it had some there before or none of those that stay in
+/// its bar tells the time.
 void ShowRestsInGaps(CEditTransaction& transaction, CMeasure& measure,
-                     const std::function<bool(const CMeasure& other)>& staysBehind)
+                     const std::function<bool(const CMeasure& other)>& staysBehind, bool hadRests)
 {
     if (!measure.IsVisible() || measure.GetStaff().IsTablature())
         return;
@@ -136,7 +147,7 @@ void ShowRestsInGaps(CEditTransaction& transaction, CMeasure& measure,
             if (other.get() != &measure && ShowsTime(*other, gap))
                 (staysBehind(*other) ? wasTold : isTold) = true;
         }
-        if (!wasTold || isTold)
+        if (!hadRests && (!wasTold || isTold))
             continue;
         if (HoldsOnlyRests(measure)) {
             for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
@@ -163,13 +174,13 @@ struct Visitor
 };
 
 /// In a measure that waits for notes of another staff.
-bool OnlyWaitsThen(const CMeasure& host, int32_t start, int32_t end)
+bool OnlyWaitsThen(const CMeasure& host, int32_t start, int32_t end, bool hasNoNotes)
 {
     bool isAwaited = false;
     for (const TimedVoice& each : TimeVoices(host)) {
         if (!each.Overlaps(start, end))
             continue;
-        if (!OnlyWaits(*each.chunk))
+        if (!hasNoNotes && !OnlyWaits(*each.chunk))
             return false;
         isAwaited = true;
     }
@@ -209,8 +220,8 @@ bool IsWholeFigure(const std::vector<Visitor>& figure, const CMeasure& host)
 
 /// Lists the chords of other staves that stand where this one waits for them. Those in a tuplet bring all its members
 /// along, of which some may stand elsewhere.
-std::vector<std::vector<Visitor>> FindVisitorsInGaps(const CMeasure& host,
-                                                     const std::function<bool(const CMeasure& own)>& staysBehind)
+std::vector<std::vector<Visitor>>
+FindVisitorsInGaps(const CMeasure& host, const std::function<bool(const CMeasure& own)>& staysBehind, bool hasNoNotes)
 {
     std::vector<std::vector<Visitor>> figures;
     ForEachNeighbourWithNotesOn(host, [&](const CMeasure& other) {
@@ -231,7 +242,7 @@ std::vector<std::vector<Visitor>> FindVisitorsInGaps(const CMeasure& host,
                                return each.timed.chunk->GetVoice() != figure.front().timed.chunk->GetVoice() ||
                                       each.timed.chunk->GetTuplet(1) != nullptr;
                            }) ||
-               !OnlyWaitsThen(host, figure.front().timed.start, figure.back().timed.end);
+               !OnlyWaitsThen(host, figure.front().timed.start, figure.back().timed.end, hasNoNotes);
     };
     std::transform(figures.begin(), figures.end(), figures.begin(), CompleteTuplet);
     figures.erase(std::remove_if(figures.begin(), figures.end(), staysOut), figures.end());
@@ -298,17 +309,18 @@ std::unordered_map<int32_t, int32_t> TakeInVisitors(CEditTransaction& transactio
     context.options.lacksStaffAbove = context.options.lacksStaffBelow = true;
     CopiedVisitors copies;
     for (const auto& [host, target] : hosts) {
-        std::vector<std::vector<Visitor>> visitors = FindVisitorsInGaps(*host, staysBehind);
+        const bool hasNoNotes = isPart && ShowsOnlyRests(*host);
+        std::vector<std::vector<Visitor>> visitors = FindVisitorsInGaps(*host, staysBehind, hasNoNotes);
         const auto staysOut = [&, host = host](const auto& figure) { return !IsWholeFigure(figure, *host); };
         if (!isPart)
             visitors.erase(std::remove_if(visitors.begin(), visitors.end(), staysOut), visitors.end());
         if (!visitors.empty() && !target->GetStaff().IsTablature() && !target->GetStaff().IsPercussion()) {
             if (isPart)
-                MakeRestsPlain(transaction, *target);
+                MakeRestsPlain(transaction, *target, hasNoNotes);
             PasteVisitors(transaction, visitors, *target, context, copies);
         }
         if (isPart)
-            ShowRestsInGaps(transaction, *target, staysBehind);
+            ShowRestsInGaps(transaction, *target, staysBehind, hasNoNotes && !visitors.empty());
     }
     std::set<std::pair<const CStaff*, CStaff*>> staves; // from which to which
     for (const auto& [visitor, copy] : copies) {

@@ -213,6 +213,25 @@ TEST_F(VisitingNotesTest, LeaveTheirTripletAndRestsToAStaffThatHasWaitedForThem)
                 [&] { EXPECT_EQ(KeysOf(0, 4), std::vector{65}); }}});
 }
 
+/// Its rest only says that the staff has nothing of its own there. Beside notes it means that these are not its melody.
+TEST_F(VisitingNotesTest, AreLeftToAStaffThatRestsForTheWholeBar)
+{
+    for (const int bar : {2, 3}) {
+        Beamed({1, bar, 0}, 1, duration::Eighth, {{1 + OnStaffAbove}, {3 + OnStaffAbove}});
+        Chord({1, bar, 4}, duration::Quarter, {8});
+    }
+    Rest({0, 2, 0}, duration::Whole);
+    Rest({0, 3, 0}, duration::Half);
+    Chord({0, 3, 8}, duration::Half, {1});
+    Part().Relayout();
+    const auto hasTune = [&] {
+        EXPECT_THAT(ListShortScore(Manager(), 0), testing::HasSubstr("| 8:65 8:69 4:r 2:r | 2:r 2:65 |"));
+        EXPECT_EQ(Measure(0, 2).CountUsedVoices(), 1);
+    };
+    CheckEach({{"the lower staff is deleted", [&] { Staff(1).DeleteWithUndo(edit); }, hasTune},
+               {"the lower staff is hidden in its lines", [&] { Staff(1).ClearWithUndo(edit); }, hasTune}});
+}
+
 TEST_F(VisitingNotesTest, StayOnTheOtherStaffWhenOnlyTheirHandIsCopied)
 {
     CLongChunkData::CreateWithUndo(edit, tags::Hairpin, 1, Before({1, 1, 2}), After({1, 1, 14}));
