@@ -345,6 +345,27 @@ void MusicXMLImporter::ReadSilentTempo(int tempo, CMeasure& target, Time time)
         silentTempos.emplace(std::tuple(measure.bar->GetIndex(), time, tempo), &target);
 }
 
+/// Some files say the tempo again in later bars. Without a sign there, such bars are to follow whoever plays slower.
+void MusicXMLImporter::DropRepeatedTempos()
+{
+    std::map<Moment, int> others; // 0 where only a word tells it
+    for (const auto& [bar, time, tempo] : shownTempos)
+        others[{bar, time}] = std::max(others[{bar, time}], tempo);
+    for (const TempoChange& change : tempoChanges)
+        others[change.start] = 0;
+    std::pair<Moment, int> former = {{0, 0}, score.GetDefaultQuarterTempo()};
+    for (auto silent = silentTempos.begin(); silent != silentTempos.end();) {
+        const auto& [bar, time, tempo] = silent->first;
+        const Moment now(bar, time);
+        const auto next = others.upper_bound(now);
+        if (next != others.begin() && std::prev(next)->first >= former.first)
+            former = *std::prev(next);
+        const bool isRepeated = former.second == tempo;
+        former = {now, tempo};
+        silent = isRepeated ? silentTempos.erase(silent) : std::next(silent);
+    }
+}
+
 /// As marks that only set the tempo. Call it when the notes have their places: such a mark has its time by those.
 void MusicXMLImporter::WriteSilentTempos()
 {

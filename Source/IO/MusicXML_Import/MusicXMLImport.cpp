@@ -770,6 +770,7 @@ void MusicXMLImporter::Finish()
     const CSystemManager& manager = part->GetSystemManager();
     WriteForFirstInstruments();
     SpellChordSymbols();
+    DropRepeatedTempos();
     WriteTempoChanges();
     {
         const ScoreUpdates::Pause pause(&score);

@@ -383,6 +383,7 @@ private:
     void ReadSound(const CVXXmlElement& element, Time time);
     bool OpensPiece(Time time) const; ///< It is one of the current measure.
     void ReadSilentTempo(int tempo, CMeasure& target, Time time);
+    void DropRepeatedTempos();
     void WriteSilentTempos();
 
     // Lines: ImportLines.cpp
