@@ -29,6 +29,7 @@
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/RestPlacement.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/Notes/AllMarks.h"
 #include "Score/ShortScore.h"
@@ -254,6 +255,46 @@ TEST_F(InsertToolTest, ACodaStandsOverTheDiagramOfAChord)
     ASSERT_EQ(BarlineAfter(0).GetJumps().size(), 1U);
     const int32_t foot = BarlineAfter(0).GetJumps().front()->GetPitch() - HeightOfStep;
     EXPECT_GT(foot, StaffSign(symbol).GetExtent().top);
+}
+
+/// It hangs on the last line of the page, which the words above a symbol send to the next one.
+TEST_F(InsertToolTest, TheCopyrightStaysOnItsPageWhenChordSymbolsTakeTheRoomOfALine)
+{
+    Run(ChordNameOnly);
+    for (const int index : {0, 1, 2, 3})
+        Event(0, 1, index).SetLyricTextWithUndo(Edit(), 0, "la", ' ');
+    CGuitarChordChunk& neighbour = CGuitarChordChunk::Insert(Edit(), Measure(1, 2), 0, {});
+    neighbour.SetPitch(HeightAt(30)); // The new one gets its height.
+    ShowScore();
+    const auto page = [this]() -> const ScorePage& { return LineOf(0, 0).GetSystemLine().GetPage(); };
+    PageFormat paper = page().GetFormat();
+    paper.height = paper.topMargin + page().GetHeaderHeight() + page().GetUsedHeight() + paper.bottomMargin;
+    DocumentPageSetup& setup = Bars().GetPart().pageSetup;
+    setup.mode = DocumentPageSetup::LooseLeaf;
+    setup.SetTemplate(DocumentPageSetup::SingleTemplate, paper);
+    ShowScore();
+    const StaffLine& last = LineOf(1, 5);
+    const int below = paper.height - 2 * Unprinted - last.GetSystemLine().GetStaffLineY(last);
+    auto* copyright = CTextChunk::Insert(Edit(), Measure(1, 5), 0);
+    copyright->SetTextData(TextData("Copyright", 0));
+    copyright->SetPitch(HeightAt(8 - 2 * below / last.GetStaffSpace()));
+    ShowScore();
+    const auto staysWhen = [&](const char* what, const std::function<void()>& act) {
+        SCOPED_TRACE(what);
+        ASSERT_TRUE(page().GetLines().size() == 2 && FindFoot(page()).size() == 1);
+        act();
+        ASSERT_EQ(page().GetLines().size(), 1U);
+        EXPECT_EQ(FindFoot(page()).size(), 1U);
+        Run(Undo);
+    };
+    staysWhen("a symbol comes", [&] {
+        replies = {Press(QDialogButtonBox::Ok)};
+        Put({PaletteGuitarChord}, PointOf({1, 1, 0, 12}));
+    });
+    neighbour.SetPitch(HeightAt(14));
+    neighbour.MoveToMeasure(Edit(), Measure(1, 1), 0);
+    ShowScore();
+    staysWhen("the symbols get diagrams", [] { Run(ChordNameAndFrets); });
 }
 
 TEST_F(InsertToolTest, PutsNotesAndRestsIn)

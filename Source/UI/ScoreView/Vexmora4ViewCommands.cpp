@@ -7,6 +7,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/DiagramRoom.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/ScoreOperations.h"
@@ -22,6 +23,7 @@
 
 #include <algorithm>
 #include <list>
+#include <vector>
 
 namespace vx {
 
@@ -87,8 +89,10 @@ void ChangeChordSizes(ScoreContext& editing, const COpScoreChordSizes::Value& pe
     const bool grow = percents.first > scale || percents.second > nameSize;
     CEditTransaction& transaction = editing.GetTransaction();
     const EditLevel step(transaction, undo::ChangeSpacing);
+    std::vector<FeetOfPages> feet;
     std::list<PageRefill> refills; // They look at the lines as they are.
     for (const auto& part : score.GetParts()) {
+        feet.emplace_back(*part);
         if (grow)
             refills.emplace_back(transaction, *part);
     }
@@ -96,6 +100,8 @@ void ChangeChordSizes(ScoreContext& editing, const COpScoreChordSizes::Value& pe
     for (PageRefill& refill : refills)
         refill.SpaceCrowdedChordSymbols();
     score.RelayoutParts();
+    for (const FeetOfPages& ofPart : feet)
+        ofPart.Keep(transaction);
     for (const auto& part : score.GetParts()) {
         if (grow)
             MakeRoomForDiagrams(transaction, part->CollectLines());

@@ -218,8 +218,13 @@ void ChooseChordAppearance(ScoreContext& editing, int32_t choice)
         history.Undo();
     if (!isChosen()) {
         const EditLevel step(editing.GetTransaction(), undo::ChordSymbols);
+        std::vector<FeetOfPages> feet;
+        for (const auto& part : score.GetParts())
+            feet.emplace_back(*part);
         editing.GetTransaction().Run<COpScoreChordAppearance>(score, choice);
         score.RelayoutParts();
+        for (const FeetOfPages& ofPart : feet)
+            ofPart.Keep(editing.GetTransaction());
         for (const auto& part : score.GetParts()) {
             if (choice != setting::ChordNameAndFretboard)
                 continue;

@@ -19,6 +19,7 @@
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/DiagramRoom.h"
 #include "Score/Edits/HeldChords.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
@@ -365,6 +366,7 @@ void SignEdits::InsertGuitarChord(int32_t x)
     if (!place || dialog.RunModal() != answer::Ok)
         return;
     const EditLevel step(transaction, undo::InsertGuitarChord);
+    const FeetOfPages feet(context.GetActivePart());
     if (!place->measure->IsVisible())
         place->measure->SetVisibleWithUndo(transaction, true);
     const StaffLine& line = *context.GetCurrentStaffLine();
@@ -374,11 +376,12 @@ void SignEdits::InsertGuitarChord(int32_t x)
     if (neighbour != nullptr)
         symbol.SetPitchWithUndo(transaction, neighbour->GetPitch());
     symbol.SetHiddenWithUndo(transaction, context.IsHiddenMode());
-    MakeRoomForDiagram();
+    MakeRoomForDiagram(feet);
 }
 
-void SignEdits::MakeRoomForDiagram()
+void SignEdits::MakeRoomForDiagram(const FeetOfPages& feet)
 {
+    feet.Keep(transaction); // The words above the symbol may have taken room from the last line already.
     context.RefreshIfChanged();
     MakeRoomForDiagrams(transaction, {&context.GetCurrentSystemLine()});
     context.RefreshIfChanged();
@@ -392,9 +395,10 @@ void SignEdits::EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk)
     if (dialog.RunModal() != answer::Ok)
         return;
     const EditLevel step(transaction, undo::InsertGuitarChord);
+    const FeetOfPages feet(context.GetActivePart());
     symbol.SetHiddenWithUndo(transaction, context.IsHiddenMode());
     symbol.ChangeWithUndo(transaction, dialog.chord, dialog.appearance);
-    MakeRoomForDiagram();
+    MakeRoomForDiagram(feet);
 }
 
 } // namespace vx

@@ -12,6 +12,7 @@ class CGuitarChordChunk;
 class CMeasureSimplePosChunk;
 class CScore;
 class CSimpleMeasureChunk;
+class FeetOfPages;
 class PaletteManager;
 class ScoreContext;
 
@@ -37,7 +38,7 @@ public:
     void EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk); ///< Otherwise from the chord that was edited last.
 
 private:
-    void MakeRoomForDiagram(); ///< in the line that was clicked
+    void MakeRoomForDiagram(const FeetOfPages& feet); ///< in the line that was clicked
 
     ScoreContext& context;
     CScore& score;
