@@ -617,10 +617,13 @@ TEST_F(Transcription, TemposChangeBetweenNotesWhereTheyDidInTheFile)
 }
 
 /// The controllers and programs that the staff of a track is told, as "time:controller=value" and "time!program".
-std::string ListSettings(CScoreDocument& document, int track)
+/// Given a voice, only those for its channel.
+std::string ListSettings(CScoreDocument& document, int track, std::optional<int> voice = std::nullopt)
 {
     std::string list;
     for (const CMidiTrackEvent* event : document.GetMidi().GetPart(0)->GetTrack(track)->CollectEvents()) {
+        if (voice && (event->GetInstrument() == nullptr || event->GetInstrument()->GetVoice() != *voice))
+            continue;
         const std::string time = std::to_string(event->GetAbsoluteTime());
         if (const auto* control = dynamic_cast<const CMidiControlEvent*>(event))
             list += time + ":" + std::to_string(control->GetController()) + "=" +
@@ -643,6 +646,18 @@ TEST_F(Transcription, GivesEachHandWhatTheirChannelIsTold)
     EXPECT_EQ(ListSettings(song.score, 1), "0!0 0:10=20 0:7=50 240:7=60 480!6 480:64=127 840!0 ");
     EXPECT_EQ(ListSettings(song.score, 2), "0!0 0:10=20 0:7=50 240:7=60 480:64=127 480:64=127 ");
     EXPECT_EQ(ListSettings(song.score, 3), "0!0 ");
+}
+
+TEST_F(Transcription, GivesEachVoiceWhatTheirTrackIsTold)
+{
+    MidiComposer file;
+    file.Track();
+    file.Track().Note(0, 960, 72).Note(0, 240, 60).Note(240, 240, 62).Note(480, 480, 60).Note(960, 960, 60);
+    file.At(0, {0xB0, 7, 20}).At(480, {0xB0, 64, 127}).At(960, {0xC0, 6});
+    Transcribed song(file.Finish(), WithGrid(Options::Sixteenth, 1));
+    EXPECT_EQ(ListSettings(song.score, 1, 0), "0!0 0:7=20 480:64=127 960!6 ");
+    EXPECT_EQ(ListSettings(song.score, 1, 1), "0!0 0:7=20 480:64=127 960!6 ");
+    EXPECT_EQ(ListSettings(song.score, 1, 2), "");
 }
 
 TEST_F(Transcription, ChannelsOfATrackStayApartWhenTheySoundApart)

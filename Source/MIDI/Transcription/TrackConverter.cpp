@@ -430,6 +430,18 @@ std::set<const CMidiTrackEvent*> FindNeededPrograms(const CMidiTrack& track,
     return needed;
 }
 
+/// Each voice has a channel of its own, and must be told all that the track has told its only one.
+std::vector<int> ListVoices(const CStaff& staff)
+{
+    const auto& measures = staff.GetMeasures();
+    std::vector<int> voices = {0};
+    for (int voice = 1; voice < CStaff::VoiceCount; ++voice) {
+        if (std::any_of(measures.begin(), measures.end(), [&](const CMeasure* each) { return each->HasVoice(voice); }))
+            voices.push_back(voice);
+    }
+    return voices;
+}
+
 } // namespace
 
 bool ConvertTrackToStaff(CMidiTrack& track, const TrackLyrics& lyrics, CStaff& staff, int highestVoice,
@@ -443,6 +455,7 @@ void ConvertRawEvents(const CMidiTrack& track, const std::set<const CMidiTrackEv
 {
     const std::vector<const CMidiTrackEvent*> events = CollectHeardEvents(track);
     const std::set<const CMidiTrackEvent*> programs = FindNeededPrograms(track, events);
+    const std::vector<int> voices = ListVoices(staff);
     for (const CMidiTrackEvent* event : events) {
         if (event->GetChunkTag() == 0 || sung.count(event) != 0 || IsToldByStaff(*event) ||
             (event->GetKind() == status::ProgramChange && programs.count(event) == 0))
@@ -450,9 +463,11 @@ void ConvertRawEvents(const CMidiTrack& track, const std::set<const CMidiTrackEv
         const CMidiSystem& system = event->GetMeasure()->GetSystem();
         MidiChunkData data;
         data.time = system.TicksToScoreLength(event->GetTimeOffset());
-        data.voice = event->IsChannelEvent() ? 0 : -1;
         event->WriteChunkData(data);
-        CMidiChunk::Insert(transaction, *staff.GetMeasure(system.GetIndex()), event->GetChunkTag(), data);
+        for (const int voice : event->IsChannelEvent() ? voices : std::vector{-1}) {
+            data.voice = voice;
+            CMidiChunk::Insert(transaction, *staff.GetMeasure(system.GetIndex()), event->GetChunkTag(), data);
+        }
     }
 }
 
