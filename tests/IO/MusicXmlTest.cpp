@@ -12,8 +12,10 @@
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrument.h"
+#include "MIDI/MidiInstrumentList.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -2203,6 +2205,23 @@ TEST_F(MusicXml, AHairpinBeginsWithinALongNote)
     EXPECT_LT(hairpin.GetStartMarker()->GetPosition(), MeasureWidth / 2);
     EXPECT_GT(hairpin.GetEndMarker()->GetPosition(), MeasureWidth / 2);
     EXPECT_EQ(hairpin.GetEndMarker()->GetMeasure()->GetIndex(), 0);
+}
+
+/// The mixer sets them as events, of which later ones may fade the music out.
+TEST_F(MusicXml, VolumesAreWrittenAsThePieceBeginsWithThem)
+{
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C5", 2, "half"), Note("C5", 2, "half")}})));
+    for (const auto& [bar, volume] : {std::pair(0, 127), {1, 0}}) {
+        MidiChunkData data;
+        data.value2 = controller::Volume;
+        data.value3 = volume << 7;
+        CMidiChunk::Insert(document->GetTransaction(), *Manager().GetStaff(0)->GetMeasure(bar), tags::ControlEvent,
+                           data);
+    }
+    EXPECT_NE(Export().find("<volume>100</volume>"), Text::npos);
+    document->GetMidi().AttachScore(&document->GetScore());
+    document->GetMidi().GetInstrumentList().ReadMixerStateAt(document->GetMidi().GetPart(0)->GetEndTime());
+    EXPECT_NE(Export().find("<volume>100</volume>"), Text::npos) << "after it was played to its end";
 }
 
 TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)

@@ -6,7 +6,10 @@
 #include "Framework/Core/TextConversions.h"
 #include "Framework/Dialogs/ProgressRange.h"
 #include "IO/MusicXMLNames.h"
+#include "MIDI/ChannelState.h"
 #include "MIDI/MidiInstrumentList.h"
+#include "MIDI/MidiTypes.h"
+#include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -54,7 +57,6 @@ namespace {
 constexpr const char* DocType = R"(score-partwise PUBLIC "-//Recordare//DTD MusicXML 2.0 Partwise//EN" )"
                                 R"("http://www.musicxml.org/dtds/partwise.dtd")";
 constexpr int32_t DivisionsFactor = 10; // leaves room for the halves of a tremolo
-constexpr int DrumChannel = 10;
 
 CString PathOfPart(const CString& path, size_t partIndex)
 {
@@ -129,15 +131,34 @@ bool IsUpbeat(const CSystem& bar)
 struct Player
 {
     CString id;
-    std::vector<const CMidiInstrument*> voices;
-
-    template <class Level>
-    double Average(Level level) const
+    struct Voice
     {
-        const auto add = [&](double sum, const CMidiInstrument* voice) { return sum + (voice->*level)(); };
+        const CMidiInstrument* instrument;
+        int32_t volume;
+        int32_t pan;
+    };
+    std::vector<Voice> voices;
+
+    double Average(int32_t Voice::*level) const
+    {
+        const auto add = [&](double sum, const Voice& voice) { return sum + voice.*level; };
         return std::accumulate(voices.begin(), voices.end(), 0., add) / double(voices.size());
     }
 };
+
+/// Returns what a controller is set to when the piece begins. The instrument itself is as the music has left it where
+/// it was played last.
+int32_t FindStartLevel(const CStaff& staff, int voice, int32_t number, int32_t withoutEvent)
+{
+    ChannelState state;
+    for (const auto& chunk : staff.GetMeasure(0)->GetChunks()) {
+        const auto* event = dynamic_cast<const CMidiChunk*>(chunk.get());
+        if (event != nullptr && event->GetTime() <= 0 && std::max(event->GetVoice(), 0) == voice)
+            state.Follow(*event);
+    }
+    const auto level = state.GetSettings().find(number);
+    return level == state.GetSettings().end() ? withoutEvent : level->second >> 7;
+}
 
 /// Whether a line ends there, or the pedal is let go.
 bool IsEnd(const CMeasureChunk& sign)
@@ -385,31 +406,32 @@ void MusicXMLExporter::WriteVoiceInstruments(ExportPart& part)
                 continue;
             const CMidiInstrument& instrument = part.staves[staff]->GetVoiceInstrument(voice);
             auto player = std::find_if(players.begin(), players.end(), [&](const Player& known) {
-                return known.voices.front()->GetProgram() == instrument.GetProgram();
+                return known.voices.front().instrument->GetProgram() == instrument.GetProgram();
             });
             if (player == players.end()) {
                 player = players.emplace(player);
                 player->id.Format("%s-S%zuV%d", static_cast<const char*>(part.id), staff, voice);
             }
-            player->voices.push_back(&instrument);
+            player->voices.push_back(
+                {&instrument, FindStartLevel(*part.staves[staff], voice, controller::Volume, instrument.GetOwnVolume()),
+                 FindStartLevel(*part.staves[staff], voice, controller::Pan, instrument.GetOwnPan())});
             part.instrumentIds[&instrument] = player->id;
         }
     }
     for (const Player& player : players) {
         xml.Open("score-instrument", {{"id", player.id}});
         xml.WriteTextElement("instrument-name",
-                             GetInstrumentName(player.voices.front()->GetProgram(),
+                             GetInstrumentName(player.voices.front().instrument->GetProgram(),
                                                score.GetDocument().GetInstrumentList().GetNameTable()));
         xml.EndElement();
     }
     for (const Player& player : players) {
         constexpr double MiddlePan = 63.5;
         xml.Open("midi-instrument", {{"id", player.id}});
-        xml.WriteIntElement("midi-channel", player.voices.front()->GetChannel() + 1);
-        xml.WriteIntElement("midi-program", player.voices.front()->GetProgram() + 1);
-        xml.WriteIntElement("volume", std::lround(player.Average(&CMidiInstrument::GetVolume) * 100 / 127));
-        xml.WriteIntElement("pan",
-                            std::lround((player.Average(&CMidiInstrument::GetPan) - MiddlePan) * 90 / MiddlePan));
+        xml.WriteIntElement("midi-channel", player.voices.front().instrument->GetChannel() + 1);
+        xml.WriteIntElement("midi-program", player.voices.front().instrument->GetProgram() + 1);
+        xml.WriteIntElement("volume", std::lround(player.Average(&Player::Voice::volume) * 100 / 127));
+        xml.WriteIntElement("pan", std::lround((player.Average(&Player::Voice::pan) - MiddlePan) * 90 / MiddlePan));
         xml.EndElement();
     }
 }
@@ -427,7 +449,7 @@ void MusicXMLExporter::WriteDrumInstruments(const ExportPart& part)
     }
     for (const int key : keys) {
         xml.Open("midi-instrument", {{"id", idOf(key)}});
-        xml.WriteIntElement("midi-channel", DrumChannel);
+        xml.WriteIntElement("midi-channel", DrumChannel + 1);
         xml.WriteIntElement("midi-program", 1);
         xml.WriteIntElement("midi-unpitched", key + 1);
         xml.EndElement();
