@@ -257,6 +257,18 @@ TEST_F(InsertToolTest, ACodaStandsOverTheDiagramOfAChord)
     EXPECT_GT(foot, StaffSign(symbol).GetExtent().top);
 }
 
+TEST_F(InsertToolTest, AChordNameStandsOverTheBracketOfATuplet)
+{
+    Run(ChordNameOnly);
+    Band(PaletteTriplet);
+    replies = {Press(QDialogButtonBox::Ok)};
+    Put({PaletteGuitarChord}, PointOf({0, 1, 1.5, 16}));
+    const auto* tuplet = static_cast<const CTupletChunkData*>(FindSpanner(tags::Tuplet));
+    auto* name = Sign<CGuitarChordChunk>(0, 1, tags::GuitarChord);
+    ASSERT_TRUE(tuplet != nullptr && name != nullptr);
+    EXPECT_GE(StaffSign(*name).GetExtent().bottom, ExtentOfTuplet(*tuplet).top);
+}
+
 /// It hangs on the last line of the page, which the words above a symbol send to the next one.
 TEST_F(InsertToolTest, TheCopyrightStaysOnItsPageWhenChordSymbolsTakeTheRoomOfALine)
 {

@@ -12,6 +12,7 @@
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/WordsForAll.h"
+#include "Score/Layout/BarContents.h"
 #include "Score/Layout/Endings.h"
 #include "Score/Layout/Fermatas.h"
 #include "Score/Layout/HeightOnPage.h"
@@ -101,6 +102,20 @@ public:
                 chords.push_back(box);
         }
         return chords;
+    }
+
+    /// Returns the brackets and the numbers.
+    std::vector<CRect> FindTuplets() const
+    {
+        std::vector<CRect> found;
+        for (const CMeasure* measure : staffLine.GetMeasures()) {
+            const int32_t left = x + measure->GetDrawnX();
+            ForEachAtStaff(*measure, {tags::Tuplet}, [&](const AtStaff& sign) {
+                found.emplace_back(left + measure->XOfPosition(sign.from), YOf(sign.extent.top),
+                                   left + measure->XOfPosition(sign.to), YOf(sign.extent.bottom));
+            });
+        }
+        return found;
     }
 
     /// Returns the jumps at the barlines, such as a "Fine". Only the topmost staff of a line shows them.
@@ -430,6 +445,8 @@ private:
     {
         constexpr int32_t Clearance = UnitsPerMillimetre;
         std::vector<CRect> boxes = events;
+        const std::vector<CRect> tuplets = place.FindTuplets();
+        boxes.insert(boxes.end(), tuplets.begin(), tuplets.end());
         AddLifted(signsBelow, boxes);
         int32_t lift = 0;
         for (const CRect& box : boxes) {
