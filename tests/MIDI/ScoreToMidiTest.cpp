@@ -530,6 +530,27 @@ TEST_F(ScoreToMidiTest, TheNextVersesUpbeatIsSungBeforeItsRepeat)
     EXPECT_EQ(words, "Dash sleigh! A day sleigh! Now sleigh! go ring. The lot sot! Just speed lead! ");
 }
 
+/// The last ending is played for the first time then. Behind it the music begins with its own first verse.
+TEST_F(ScoreToMidiTest, ALastEndingIsSungWithTheVerseThatLeadsToIt)
+{
+    MakeScore(1, 4);
+    const char* const verses[][2] = {{"Hey", "He"}, {"ho!", "da!"}, {"home.", "Haus."}, {"Now", "Nun"}};
+    for (int bar = 0; bar < 4; ++bar) {
+        const CNoteChunk* head = Write(0, bar, duration::Whole, {60})[0];
+        for (const int verse : {0, 1})
+            head->GetVerticalEvent()->SetLyricWithUndo(edit, verse, {verses[bar][verse], LyricSyllable::EndOfWord, 0});
+    }
+    Bar(0).GetEndBarline()->SetEndingNumbers(0b01);
+    Bar(1).GetEndBarline()->SetEndingNumbers(0b10);
+    Bar(2).GetEndBarline()->SetEndingCloses(true);
+    Bar(1).GetEndBarline()->SetParamWithUndo(edit, CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    midi.FlushChanges();
+    std::string words;
+    for (const std::string& line : LinesOf(RunMidicsv(CMidiFileWriter(midi).WriteBytes()), "Lyric_t"))
+        words += line.substr(line.find('"') + 1, line.rfind('"') - line.find('"') - 1);
+    EXPECT_EQ(words, "Hey ho! He Haus. Now ");
+}
+
 TEST_F(ScoreToMidiTest, TheNotatedFormLeavesOutGraceNotes)
 {
     MakeScore(1, 1);

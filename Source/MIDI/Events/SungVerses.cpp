@@ -87,6 +87,28 @@ SungMoments::const_iterator FindNextUpbeat(const SungMoments& moments, const CSy
     return isNewRow && first != moments.begin() && IsInEnding(bar) ? first : moments.end();
 }
 
+/// An ending that is never closed stands only over its first bar.
+bool IsUnderBracket(const CSystem& bar)
+{
+    for (const CSystem* first = &bar; first != nullptr; first = first->GetPrevSystem()) {
+        const CBarlineChunk& start = *first->GetStartBarline();
+        if (start.GetStartingEndings() != 0)
+            return first == &bar || start.FindEndingClose() != nullptr;
+        if (start.ClosesEnding() || start.OpensRepeat())
+            return false;
+    }
+    return false;
+}
+
+/// A last ending is played once, but with the verse of the music that leads to it.
+int FindPass(const PlayOrder& order, int orderIndex)
+{
+    int before = orderIndex;
+    while (before > 0 && IsUnderBracket(*order.GetEntries()[before].bar))
+        --before;
+    return std::max(order.GetEntries()[orderIndex].pass, order.GetEntries()[before].pass);
+}
+
 } // namespace
 
 // Where the verse of this pass has no more words, a refrain has begun, which is written in an earlier verse; or this is
@@ -96,10 +118,12 @@ std::vector<MidiLyricSyllable> CMidiMeasure::CollectLyrics(const PlayOrder& orde
 {
     const PlayOrderEntry& played = order.GetEntries()[orderIndex];
     const SungMoments moments = CollectMoments(*this);
+    if (moments.empty())
+        return {};
     const auto end = FindNextUpbeat(moments, *played.bar);
     const SungMoments following = GetNext() != nullptr ? CollectMoments(*GetNext()) : SungMoments();
     std::vector<MidiLyricSyllable> sung;
-    int verse = played.pass;
+    int verse = FindPass(order, orderIndex);
     for (auto moment = moments.begin(); moment != end; ++moment) {
         const auto goesOn = [&](int wanted) {
             const auto hasIt = [&](const SungMoment& one) { return one.Has(wanted); };
