@@ -3016,6 +3016,45 @@ TEST_F(TransposedPages, AFingeringBesideItsStemStaysOverItsHead)
     EXPECT_NEAR(findGap(), Steps(0.5), 2);
 }
 
+TEST_F(TransposedPages, FingeringsOutsideTheStaffStayThereAndNearTheirNotes)
+{
+    constexpr double Gap = 1.25; // steps
+    for (const int semitones : {-5, 7, 12}) {
+        const Text bar =
+            Note("G4", 1, "quarter") + Note("A4", 1, "quarter") + Note("C5", 1, "quarter") + Note("F5", 1, "quarter");
+        Import({Start(1, Time("4", 4)) + bar});
+        CMeasure& measure = *Part().GetSystemManager().GetFirstSystem()->GetMeasure(0);
+        const Extent lines = ExtentOfLines(measure);
+        const std::vector<CVerticalEventChunk*> chords = measure.CollectVerticalEvents();
+        std::map<const CTextChunk*, bool> fingers; // and whether below
+        for (const CVerticalEventChunk* chord : chords) {
+            for (const bool below : {false, true}) {
+                CTextChunk* finger = CTextChunk::Insert(document.GetTransaction(), measure, chord->GetPosition());
+                finger->SetTextData({"3", 0});
+                const int32_t notes = FindEdgeOfHeads(*chord, below); // Print has them beside the stems.
+                const int32_t edge = below ? std::min(lines.bottom, notes) - Steps(Gap) - ReachOfText(*finger).top
+                                           : std::max(lines.top, notes) + Steps(Gap) - ReachOfText(*finger).bottom;
+                finger->SetPitch(edge);
+                fingers[finger] = below;
+            }
+        }
+        const std::vector<uint8_t> before = Store();
+        TransposeByOctave(semitones);
+        for (const auto& [finger, below] : fingers) {
+            const CVerticalEventChunk* chord = FindFingeredEvent(*finger);
+            ASSERT_NE(chord, nullptr);
+            const auto gapTo = [&, below = below, letters = ExtentOfLetters(*finger)](int32_t edge) {
+                return (below ? edge - letters.top : letters.bottom - edge) / double(HeightOfStep);
+            };
+            const double nearest = std::min(gapTo(lines.On(below)), gapTo(FindEdgeOfHeads(*chord, below)));
+            EXPECT_GT(nearest, Gap - 0.1) << semitones << below << chord->GetPosition();
+            EXPECT_LT(std::min(nearest, gapTo(FindEdge(*chord, below))), Gap + 0.5) << semitones << below;
+        }
+        document.GetHistory().Undo();
+        EXPECT_TRUE(Store() == before) << semitones;
+    }
+}
+
 TEST_F(TransposedPages, HeadingsStayOverTheClefWhateverKeyFollowsIt)
 {
     Import(MusicInOctave(4));

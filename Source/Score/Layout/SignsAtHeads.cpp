@@ -5,11 +5,9 @@
 #include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
-#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Layout/ArcSides.h"
-#include "Score/Layout/Fingerings.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -53,22 +51,6 @@ void ForEachTie(const CPart& part, Function function)
 
 std::pair<bool, bool> SidesOfTie(const CNoteChunk& note) { return {TieLiesBelow(note), note.TiesBelow()}; }
 
-/// Calls the function with each number at a chord, and with the event of that.
-template <class Function>
-void ForEachFingering(const CPart& part, Function function)
-{
-    for (const auto& staff : part.GetSystemManager().GetStaves()) {
-        for (const CMeasure* measure : staff->GetMeasures()) {
-            for (const auto& chunk : measure->GetChunks()) {
-                auto* text = chunk->tag == tags::Text ? static_cast<CTextChunk*>(chunk.get()) : nullptr;
-                const CVerticalEventChunk* event = text == nullptr ? nullptr : FindFingeredEvent(*text);
-                if (event != nullptr)
-                    function(*text, *event);
-            }
-        }
-    }
-}
-
 template <class Function>
 void ForEachArpeggio(const CPart& part, Function function)
 {
@@ -84,7 +66,7 @@ void ForEachArpeggio(const CPart& part, Function function)
 
 } // namespace
 
-SignsAtHeads::SignsAtHeads(const CPart& part)
+SignsAtHeads::SignsAtHeads(const CPart& part) : fingers(part)
 {
     ForEachStemWithMarks(part, [&](const CStemChunk& stem, const StemArticulations& atHeads) {
         if (stem.GetArticulations() == atHeads)
@@ -93,12 +75,6 @@ SignsAtHeads::SignsAtHeads(const CPart& part)
     ForEachTie(part, [&](const CTieChunkData& tie, const CNoteChunk& note) {
         if (tie.IsBelow() == TieLiesBelow(note) || tie.IsBelow() == note.TiesBelow())
             ties.emplace(tie.GetId(), SidesOfTie(note));
-    });
-    ForEachFingering(part, [&](const CTextChunk& text, const CVerticalEventChunk& event) {
-        if (const std::optional<bool> below = StandsBelow(text, event))
-            fingerings[text.GetId()] = {*below, false, text.GetPitch() - FindEdge(event, *below)};
-        else if (const std::optional<bool> belowHeads = StandsBesideStemBelow(text, event))
-            fingerings[text.GetId()] = {*belowHeads, true, text.GetPitch() - FindEdgeOfHeads(event, *belowHeads)};
     });
     ForEachArpeggio(part, [&](const CArpeggioChunk& arpeggio) { arpeggios.emplace(arpeggio.GetId(), arpeggio); });
 }
@@ -114,13 +90,7 @@ void SignsAtHeads::PutBack(const CPart& part) const
         if (before != ties.end() && before->second != SidesOfTie(note))
             tie.SetProperty(CTieChunkData::Below, TieLiesBelow(note));
     });
-    ForEachFingering(part, [&](CTextChunk& text, const CVerticalEventChunk& event) {
-        const auto place = fingerings.find(text.GetId());
-        if (place == fingerings.end())
-            return;
-        const auto [below, isBesideStem, distance] = place->second;
-        text.SetPitch((isBesideStem ? FindEdgeOfHeads(event, below) : FindEdge(event, below)) + distance);
-    });
+    fingers.PutBack(part);
     ForEachArpeggio(part, [&](CArpeggioChunk& arpeggio) {
         if (const auto ends = arpeggios.find(arpeggio.GetId()); ends != arpeggios.end()) {
             const auto [top, bottom] = ends->second.FindRange(arpeggio);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Layout/ArpeggioEnds.h"
+#include "Score/Layout/FingersAtChords.h"
 
 #include <cstdint>
 #include <map>
@@ -27,14 +28,8 @@ private:
     /// By the ids of the ties, on which side the layout and the user's tool would put them. The two differ for a note
     /// on the middle line, so a tie is turned only when one of them says something else than before.
     std::map<int32_t, std::pair<bool, bool>> ties;
-    struct PlaceOfFingering
-    {
-        bool below;
-        bool isBesideStem;
-        int32_t distance; ///< of the height from the edge of the chords, or of the heads when it is beside the stem
-    };
-    std::map<int32_t, PlaceOfFingering> fingerings; ///< by their ids
-    std::map<int32_t, ArpeggioEnds> arpeggios;      ///< by their ids
+    FingersAtChords fingers;
+    std::map<int32_t, ArpeggioEnds> arpeggios; ///< by their ids
 };
 
 } // namespace vx
