@@ -545,6 +545,25 @@ TEST_F(ScannedPages, KeepAFootThatStoodHighAtTheFootOfOtherPaper)
     }
 }
 
+TEST_F(ScannedPages, KeepTheTitleOfAPieceBehindARepeatOnOtherPaperButNoRunningHead)
+{
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    Text("Title").SetTextData(TextData("Minuet", 0)); // that of the first page
+    for (const auto& [head, hasMetre, stays] :
+         {std::tuple("Greensleeves", true, true), {"Greensleeves", false, false}, {"Minuet", true, false}}) {
+        auto& text = static_cast<CTextChunk&>(*Measure(0, 4).FindChunkByTag(tags::Text));
+        text.SetTextData(TextData(head, 0));
+        text.SetPitch(HeightAt(26));
+        const EditLevel step(edit, undo::PageSettings);
+        if (hasMetre)
+            Bar(4).SetTimeSignatureWithUndo(edit, 3, 4);
+        Part().SetPageSetupWithUndo(edit, Part().pageSetup.WithoutScan(), true);
+        const std::string texts = ListTexts();
+        EXPECT_EQ(texts.find(std::string(head) + " 0/4") != std::string::npos, stays) << texts;
+        edit.CancelOperation();
+    }
+}
+
 TEST_F(ScannedPages, KeepAQuestionBelowTheLastLineWhenItsBarsAreEmptiedOrGetLarger)
 {
     for (const auto& bar : Manager().GetSystems())

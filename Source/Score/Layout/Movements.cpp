@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/ETextStyleMgr.h"
 #include "Score/Layout/ScorePage.h"
@@ -49,6 +50,38 @@ bool HasText(const CSystem& bar, bool (*isWanted)(const CTextChunk&))
                        [&](const auto& measure) { return HasText(*measure, isWanted); });
 }
 
+/// What stands as high over a lower staff is between that and the one above it.
+bool HasTextAbove(const CSystem& bar, bool (*isWanted)(const CTextChunk&))
+{
+    for (const auto& measure : bar.GetMeasures()) {
+        if (HasText(*measure, isWanted))
+            return true;
+        if (measure->IsVisible() && !measure->GetStaff().IsOssia())
+            return false;
+    }
+    return false;
+}
+
+/// Running heads of scanned pages look like titles in styles of their own, but stand over several pages.
+bool IsTitleOnScan(const CTextChunk& text)
+{
+    const auto& measures = text.GetMeasure()->GetStaff().GetMeasures();
+    return MayBeTitle(text) && std::none_of(measures.begin(), measures.end(), [&](const CMeasure* measure) {
+               const auto& chunks = measure->GetChunks();
+               return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
+                   const auto* other = chunk->tag == tags::Text ? static_cast<const CTextChunk*>(chunk.get()) : nullptr;
+                   return other != nullptr && other != &text && other->StandsInHeader() &&
+                          other->GetTextData().lines == text.GetTextData().lines;
+               });
+           });
+}
+
+bool BeginsWithTitle(const CSystem& bar)
+{
+    return bar.GetPart().pageSetup.FollowsScan() ? PrintsMetre(bar) && HasTextAbove(bar, IsTitleOnScan)
+                                                 : HasTitleAbove(bar);
+}
+
 } // namespace
 
 bool IsHeadingOfPiece(const CTextChunk& text)
@@ -63,17 +96,9 @@ bool MayBeTitle(const CTextChunk& text)
     return text.StandsInHeader() && HasLetters(words) && !NamesMovement(words) && !IsTextForAll(words, false);
 }
 
-/// What stands as high over a lower staff is between that and the one above it.
-bool HasTitleAbove(const CSystem& bar)
-{
-    for (const auto& measure : bar.GetMeasures()) {
-        if (HasText(*measure, MayBeTitle))
-            return true;
-        if (measure->IsVisible() && !measure->GetStaff().IsOssia())
-            return false;
-    }
-    return false;
-}
+bool HasTitleAbove(const CSystem& bar) { return HasTextAbove(bar, MayBeTitle); }
+
+bool PrintsMetre(const CSystem& bar) { return bar.BeginsTimeSignature() && !bar.GetTimeSignature()->IsHidden(); }
 
 bool BeginsTitledPiece(const CSystem& bar)
 {
@@ -97,11 +122,8 @@ bool BeginsMovement(const CSystem& bar)
     const bool leadsBack =
         kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat ||
         std::any_of(jumps.begin(), jumps.end(), [](const auto& jump) { return jump->IsInstruction(); });
-    // Scanned pages have running heads, which look like titles in styles of their own.
-    const bool mayBeginWithTitle = !bar.GetPart().pageSetup.FollowsScan();
     return kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat ||
-           (leadsBack &&
-            (HasText(bar, IsHeadingOfPiece) || HasNumberAndTempo(bar) || (mayBeginWithTitle && HasTitleAbove(bar))));
+           (leadsBack && (HasText(bar, IsHeadingOfPiece) || HasNumberAndTempo(bar) || BeginsWithTitle(bar)));
 }
 
 bool EndsWithinMovement(const ScorePage& page)

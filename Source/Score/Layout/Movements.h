@@ -24,6 +24,8 @@ bool IsHeadingOfPiece(const CTextChunk& text);
 /// names.
 bool MayBeTitle(const CTextChunk& text);
 bool HasTitleAbove(const CSystem& bar); ///< Whatever barline stands before it.
+/// A scanned page that begins a piece does so. On others, the words at the head are those that stand over each page.
+bool PrintsMetre(const CSystem& bar);
 
 /// Returns whether somebody wants a new page behind this one although the movement goes on.
 bool EndsWithinMovement(const ScorePage& page);

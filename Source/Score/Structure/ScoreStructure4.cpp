@@ -13,7 +13,6 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
-#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/ControlHandover.h"
@@ -816,12 +815,6 @@ private:
         }
         for (const int bar : ends)
             later.pageEnds.push_back(bars.GetSystem(bar)->GetEndBarline().get());
-    }
-
-    /// A scanned page begins a piece when it does. Else the words at its head are those that stand over each page.
-    static bool PrintsMetre(const CSystem& firstBar)
-    {
-        return firstBar.BeginsTimeSignature() && !firstBar.GetTimeSignature()->IsHidden();
     }
 
     bool HasTitleOfScore(const Piece& piece) const
