@@ -3055,6 +3055,33 @@ TEST_F(TransposedPages, FingeringsOutsideTheStaffStayThereAndNearTheirNotes)
     }
 }
 
+/// As a song book prints a chord that may be played instead.
+TEST_F(TransposedPages, AChordNameAboveAnotherStaysThereAlsoOnOtherPaper)
+{
+    const Text bar = Harmony("C", "major") + Harmony("A", "minor") + Note("C5", 4, "whole");
+    Measures bars(24, bar);
+    bars.front() = Start(1, Time("4", 4)) + bar;
+    Import(bars);
+    const CMeasure& measure = *Part().GetSystemManager().GetStaff(0)->GetMeasure(10);
+    auto& lower = static_cast<CGuitarChordChunk&>(*measure.FindChunkByTag(tags::GuitarChord));
+    auto& upper = static_cast<CGuitarChordChunk&>(*measure.FindNextChunkByTag(&lower, tags::GuitarChord));
+    upper.SetPosition(lower.GetPosition() + 1);
+    upper.SetPitch(lower.GetPitch() + Steps(6));
+    const std::vector<uint8_t> before = Store();
+    for (const auto& [name, edit] : std::initializer_list<std::pair<const char*, std::function<void()>>>{
+             {"an octave higher", [&] { TransposeByOctave(); }}, {"narrow paper", [&] {
+                                                                      const EditLevel step(document.GetTransaction(),
+                                                                                           undo::PageSettings);
+                                                                      UsePaper(0.7);
+                                                                  }}}) {
+        edit();
+        EXPECT_EQ(FindSymbolUnder(upper), &lower) << name;
+        EXPECT_GE(upper.GetPitch(), StaffSign(lower).GetExtent().top) << name;
+        document.GetHistory().Undo();
+        EXPECT_TRUE(Store() == before) << name;
+    }
+}
+
 TEST_F(TransposedPages, HeadingsStayOverTheClefWhateverKeyFollowsIt)
 {
     Import(MusicInOctave(4));

@@ -1,6 +1,7 @@
 #include "Score/Layout/LooseSigns.h"
 
 #include "Score/Chunks/MeasureChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Layout/BarContents.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffLine.h"
@@ -150,7 +151,15 @@ LooseSigns::LooseSigns(const CPart& part)
     ForEachSign(part, [&](const StaffSign& sign) {
         std::set<int32_t> marks = FindMarksBetween(sign);
         const int32_t reach = FindReach(sign, marks);
-        signs[sign.GetId()] = {std::move(marks), reach, FindGapToNextStaff(sign), sign.GetHeight()};
+        const CGuitarChordChunk* under = sign.GetTag() == tags::GuitarChord
+                                             ? FindSymbolUnder(static_cast<const CGuitarChordChunk&>(sign.GetObject()))
+                                             : nullptr;
+        signs[sign.GetId()] = {std::move(marks),
+                               reach,
+                               FindGapToNextStaff(sign),
+                               sign.GetHeight(),
+                               under == nullptr ? 0 : under->GetId(),
+                               under == nullptr ? 0 : sign.GetHeight() - under->GetPitch()};
     });
 }
 
@@ -171,7 +180,8 @@ void LooseSigns::GiveWay(const CPart& part, bool placesNewSigns) const
     }
 }
 
-/// Chord names that stood at one height go as far out as the one that had to go farthest in their line.
+/// Chord names that stood at one height go as far out as the one that had to go farthest in their line. Those that
+/// stand above others keep their distance from them.
 void LooseSigns::KeepNamesLevel(const CPart& part, std::vector<StaffSign>& ofStaff) const
 {
     std::map<std::pair<const SystemLine*, int32_t>, std::vector<StaffSign*>> rows; // by their former heights
@@ -181,9 +191,19 @@ void LooseSigns::KeepNamesLevel(const CPart& part, std::vector<StaffSign>& ofSta
         if (sign.GetTag() == tags::GuitarChord && !sign.IsBelow() && found != signs.end())
             rows[{part.FindSystemLineOfBar(bar), found->second.height}].push_back(&sign);
     }
-    for (const auto& [place, row] : rows) {
-        const auto isLower = [](const StaffSign* a, const StaffSign* b) { return a->GetHeight() < b->GetHeight(); };
-        const int32_t highest = (*std::max_element(row.begin(), row.end(), isLower))->GetHeight();
+    for (const auto& [place, row] : rows) { // the lower ones first
+        int32_t highest = 0;
+        for (const StaffSign* sign : row) {
+            highest = std::max(highest, sign->GetHeight());
+            const Before& before = signs.at(sign->GetId());
+            if (before.symbolUnder == 0)
+                continue;
+            const auto under = std::find_if(ofStaff.begin(), ofStaff.end(), [&](const StaffSign& other) {
+                return other.GetId() == before.symbolUnder;
+            });
+            if (under != ofStaff.end())
+                highest = std::max(highest, under->GetHeight() + before.heightOverSymbol);
+        }
         for (StaffSign* sign : row) {
             if (sign->GetHeight() != highest)
                 sign->SetHeight(highest);

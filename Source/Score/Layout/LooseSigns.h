@@ -27,6 +27,8 @@ private:
         int32_t reach;                  ///< of the notes and these marks, towards it
         int32_t gapToNextStaff;         ///< to the notes of that
         int32_t height;
+        int32_t symbolUnder = 0; ///< the id of the chord symbol above which this one stands
+        int32_t heightOverSymbol = 0;
     };
 
     static void GiveWay(StaffSign& sign, const Before& before);

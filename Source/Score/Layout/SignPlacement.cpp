@@ -520,11 +520,23 @@ private:
 
     void PlaceChordSymbols(const StaffLine& line, const Row& row)
     {
+        constexpr int32_t GapBetweenNames = Steps(0.75);
         const int32_t height =
             std::max(obstacles.Find(line).top + GapBetweenSigns, ExtentOfLines(line.FirstMeasure()).top + Steps(3));
-        for (StaffSign* symbol : row) {
-            symbol->SetHeight(symbol->GetTag() == tags::Text ? height - symbol->GetReach().bottom : height);
-            AddSign(*symbol);
+        Row upwards = row; // what stands over another symbol stays there
+        std::stable_sort(upwards.begin(), upwards.end(),
+                         [](const StaffSign* a, const StaffSign* b) { return a->GetHeight() < b->GetHeight(); });
+        std::vector<CGuitarChordChunk*> under;
+        for (const StaffSign* symbol : upwards)
+            under.push_back(symbol->GetTag() == tags::GuitarChord
+                                ? FindSymbolUnder(static_cast<const CGuitarChordChunk&>(symbol->GetObject()))
+                                : nullptr);
+        for (size_t i = 0; i < upwards.size(); ++i) {
+            StaffSign& symbol = *upwards[i];
+            const int32_t bottom =
+                under[i] == nullptr ? height : StaffSign(*under[i]).GetExtent().top + GapBetweenNames;
+            symbol.SetHeight(symbol.GetTag() == tags::Text ? bottom - symbol.GetReach().bottom : bottom);
+            AddSign(symbol);
         }
     }
 

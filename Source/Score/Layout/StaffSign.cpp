@@ -129,6 +129,21 @@ ChordSymbolSize::ChordSymbolSize(const CGuitarChordChunk& symbol)
     }
 }
 
+CGuitarChordChunk* FindSymbolUnder(const CGuitarChordChunk& symbol)
+{
+    constexpr int32_t LeastWay = Steps(2);
+    const int32_t nearby = 2 * symbol.GetMeasure()->GetParam(CMeasure::LineSpacing);
+    CGuitarChordChunk* highest = nullptr;
+    for (const auto& chunk : symbol.GetMeasure()->GetChunks()) {
+        if (chunk->tag == tags::GuitarChord && !chunk->IsHidden() &&
+            std::abs(chunk->GetLinearX() - symbol.GetLinearX()) < nearby &&
+            symbol.GetPitch() - chunk->GetPitch() >= LeastWay &&
+            (highest == nullptr || chunk->GetPitch() > highest->GetPitch()))
+            highest = static_cast<CGuitarChordChunk*>(chunk.get());
+    }
+    return highest;
+}
+
 StaffSign::StaffSign(CMeasureSimplePosChunk& mark) : mark(&mark)
 {
     const CMeasure& measure = *mark.GetMeasure();

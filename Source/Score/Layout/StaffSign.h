@@ -85,6 +85,9 @@ struct ChordSymbolSize
     int32_t height = 0;
 };
 
+/// Returns the chord symbol over which another one is printed, as an alternative to it; null when it stands alone.
+CGuitarChordChunk* FindSymbolUnder(const CGuitarChordChunk& symbol);
+
 /// Returns the tempo word that a metronome mark belongs to; null when there is none, or the line has no room for both.
 /// On the page the mark begins so much farther right, unless the user has put it over or under the word.
 CTempoSymbolChunk* FindWordBeside(const CTempoMarkChunk& mark);
