@@ -276,6 +276,19 @@ public:
     /// Ties that skip a note of their voice go. Before the rhythm is known, a speck may pass for a rest that they skip.
     void RepairTies() { ScorePass(transaction, part).RepairTies(); }
 
+    /// Nothing is held over a rest of its own voice. A rest that wasn't printed tells nothing.
+    void MakeSlursOfTiesOverRests()
+    {
+        for (const auto& staff : manager.GetStaves())
+            MakeSlursOfTies(*staff, [](const CNoteChunk& start, const CNoteChunk& end) {
+                const CDurationChunk* next = FindVoiceNeighbour(*start.GetStem(), start.GetVoice(), true);
+                const CDurationChunk* first = next;
+                while (next != nullptr && next->tag == tags::Rest && !next->IsHidden())
+                    next = FindVoiceNeighbour(*next, start.GetVoice(), true);
+                return next != first && next == end.GetStem();
+            });
+    }
+
     void HoldWholeChords()
     {
         for (const auto& staff : manager.GetStaves())
@@ -583,19 +596,26 @@ private:
     /// that has got another accidental since is struck anew: what joins the two is a slur.
     void MakeSlursOfTiesToOtherPitches(CStaff& staff)
     {
+        MakeSlursOfTies(staff,
+                        [](const CNoteChunk& start, const CNoteChunk& end) { return !start.KeepsPitchInto(end); });
+    }
+
+    template <class Predicate>
+    void MakeSlursOfTies(CStaff& staff, Predicate isSlur)
+    {
         std::vector<CTieChunkData*> slurs;
         for (const auto& spanner : staff.GetSpanners()) {
             auto* tie = dynamic_cast<CTieChunkData*>(spanner.get());
             const auto* start = tie == nullptr ? nullptr : dynamic_cast<const CNoteChunk*>(tie->GetStartNote());
             const auto* end = tie == nullptr ? nullptr : dynamic_cast<const CNoteChunk*>(tie->GetEndNote());
-            if (start != nullptr && end != nullptr && !start->KeepsPitchInto(*end))
+            if (start != nullptr && end != nullptr && isSlur(*start, *end))
                 slurs.push_back(tie);
         }
         for (CTieChunkData* tie : slurs) {
             const CVerticalEventChunk& start = *tie->GetStartNote()->GetVerticalEvent();
             const CVerticalEventChunk& end = *tie->GetEndNote()->GetVerticalEvent();
             const bool below = tie->IsBelow();
-            staff.RemoveLongChunkData(*tie);
+            tie->DeleteWithUndo(transaction);
             CreateSlur(transaction, {start.GetMeasure(), start.GetPosition() - 1},
                        {end.GetMeasure(), end.GetPosition() + 1})
                 .PlaceSlur(transaction, below);
@@ -886,6 +906,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     RepairRhythm(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     // Notes with other lengths may belong to other voices, and ties keep to a voice.
     finisher.UpdateVoicesFromFirstBar();
+    finisher.MakeSlursOfTiesOverRests();
     finisher.RepairTies();
     finisher.HoldWholeChords();
     // What is short or long by right is settled before the rest is doubted.

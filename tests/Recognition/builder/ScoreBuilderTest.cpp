@@ -1049,6 +1049,16 @@ TEST_F(ScoreBuilder, AnArcToANaturalIsASlurAlsoWhereOnlyTheClefOfTheLineTellsThe
     EXPECT_EQ(staff.GetSpanners().front()->tag, tags::Slur);
 }
 
+TEST_F(ScoreBuilder, AnArcOverARestOfItsVoiceIsASlur)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n time 0 180 200 220 280 3 4\n note 0 300 220 325 240 3 0 0\n"
+                     "rest 0 420 210 440 270 3\n note 0 600 220 625 240 3 0 0\n barline 0 900 0 0 0 1\n"
+                     "note 0 1000 220 1025 240 2 1 0\n barline 0 1600 0 0 0 1\n tie 0 328 205 598 215 1");
+    const CStaff& staff = *Finish().GetStaff(0);
+    ASSERT_EQ(staff.GetSpanners().size(), 1u);
+    EXPECT_EQ(staff.GetSpanners().front()->tag, tags::Slur) << DescribeStaff(score, 0).at(0);
+}
+
 TEST_F(ScoreBuilder, ATieOutlivesASpeckThatPassedForARest)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n time 0 180 200 220 280 4 4\n rest 0 420 225 430 235 3\n"
