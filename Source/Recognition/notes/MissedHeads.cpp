@@ -6,6 +6,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
+#include "Recognition/notes/HiddenVoices.h"
 #include "Recognition/notes/NoteSlots.h"
 #include "Recognition/notes/NoteheadTests.h"
 #include "Recognition/notes/StemConflicts.h"
@@ -152,7 +153,7 @@ public:
         constexpr int LeastFilled = 500, LeastHollow = 420; // per mille
         const CLocMgrSet& page = staff.owner;
         for (const NoteSlot& slot : PlacesForHeads())
-            if (image.BlackPerMille(RectToXYWH(slot.rect)) >= (stem.filledHeads ? LeastFilled : LeastHollow) &&
+            if (image.BlackPerMille(RectToXYWH(slot.rect)) >= (MayHold(false) ? LeastHollow : LeastFilled) &&
                 !TouchesBeam(slot) && MayHoldHead(slot) && !page.IsExplained(slot.rect) &&
                 !page.OverlapsText(RectToXYWH(slot.rect)) && IsHeadToSomeNetwork(slot))
                 return slot.rect;
@@ -189,6 +190,12 @@ public:
     }
 
 private:
+    /// Full heads and hollow ones are on one stem only where two voices share it.
+    bool MayHold(bool filled) const
+    {
+        return stem.notes.IsEmpty() || (filled ? stem.FilledNotes() > 0 : stem.FilledNotes() < stem.notes.Count());
+    }
+
     int CountRefusals(const CLocNote& note) const
     {
         constexpr float LeastMargin = 0.5f;
@@ -445,7 +452,7 @@ private:
         const bool isFilled = answer.code == trevakin::SymbolCode::FilledNotehead;
         const bool mayBeSecond = !stem.notes.IsEmpty() && ink >= PlainlySolid && answer.margin >= SureMargin;
         const float leastMargin = isFilled ? SureMargin : HollowMargin;
-        if (!isHead(answer, leastMargin) || (!stem.notes.IsEmpty() && isFilled != stem.filledHeads))
+        if (!isHead(answer, leastMargin) || (!stem.notes.IsEmpty() && !MayHold(isFilled)))
             return std::nullopt;
         if (!mayBeSecond) {
             const trevakin::SymbolData other = engine.RecognizeSolidNotehead(window);
@@ -477,10 +484,12 @@ void CheckChords(CLocMgrSet& page)
         for (CLocStem& stem : page.StaffData(index).stems)
             if (!stem.stemless && !stem.notes.IsEmpty())
                 chords.emplace_back(&page.StaffData(index), &stem);
+    const double highestHead = HeightOfHighestHeads(page);
     const std::vector<Verdict> verdicts = ShareResults(int(chords.size()), [&](int number) {
         page.StopIfCancelled();
         const auto& [staff, stem] = chords[number];
-        if (LacksFreeEnd(*stem, staff->context) || GoesOnBeyondHeads(*stem, *staff) || EndsInBeam(*stem, *staff))
+        if (LacksFreeEnd(*stem, staff->context) || GoesOnBeyondHeads(*stem, *staff) || EndsInBeam(*stem, *staff) ||
+            HidesAnotherVoice(*stem, *staff, highestHead))
             return Verdict{stem->notesRect, {}};
         const MissedHeadSearch search(*stem, *staff);
         Verdict verdict;

@@ -587,6 +587,21 @@ bool StepsAside(const CLocStem& stem, const CLocNote& upper, const CLocNote& low
     return above && between && *between - *above >= LeastStep;
 }
 
+/// A stem that has its full length ends there. What follows behind a gap is the next voice, even if it has a stem in
+/// the same line. Returns the rows between them.
+std::optional<Interval> GapBehindFullStem(const CLocStem& stem, const CLocNote& upper, const CLocNote& lower,
+                                          const StaveParams& staff)
+{
+    constexpr double FullLength = 2.5, LeastGap = 0.3; // spaces, beyond a head and of paper
+    const int from = upper.headRect.bottom, to = lower.headRect.top, space = staff.Space();
+    if (to - from < FullLength * space)
+        return std::nullopt;
+    const auto gap = FindWhiteGap(*staff.image, stem.stemRect, from, lower.headRect.Center().y, true);
+    if (!gap || gap->last - gap->first < LeastGap * space)
+        return std::nullopt;
+    return (stem.pointsDown ? gap->first - from : to - gap->last) >= FullLength * space ? gap : std::nullopt;
+}
+
 /// Filled and hollow heads are no chord. The stem of the upper ones ended so closely above the others, or even at them,
 /// that it was followed on through theirs. Returns the rows between the two voices.
 std::optional<Interval> GapBetweenVoices(const CLocStem& stem, const StaveParams& staff)
@@ -598,6 +613,8 @@ std::optional<Interval> GapBetweenVoices(const CLocStem& stem, const StaveParams
         const auto isOfItsVoice = [&](const CLocNote& note) {
             return note.filled == (note.headRect.top <= upper.headRect.top ? upper : lower).filled;
         };
+        if (const auto gap = GapBehindFullStem(stem, upper, lower, staff))
+            return gap;
         if (upper.filled == lower.filled || !std::all_of(stem.notes.begin(), stem.notes.end(), isOfItsVoice))
             continue;
         const int from = upper.headRect.bottom, to = lower.headRect.top;
@@ -622,6 +639,18 @@ CLocStem SplitStemAtGap(CLocStem& stem, Interval gap)
     return lower;
 }
 
+/// Whether the middle of each head is as full or as open as clean print has it.
+bool LeaveNoDoubtOfFill(const CLocStem& stem, const StaveParams& staff)
+{
+    constexpr int LeastOfFull = 980, MostOfHollow = 500; // per mille
+    const int side = 2 * staff.Space() / 5 + 1;
+    return std::all_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+        const int ink = staff.image->BlackPerMille(
+            RectToXYWH(CRect(note.headRect.Center() - CPoint(side / 2, side / 2), CSize(side, side))));
+        return note.filled ? ink >= LeastOfFull : ink <= MostOfHollow;
+    });
+}
+
 /// The heads of a chord are all hollow or all filled. Where two half notes touch, one of them may look filled. Only two
 /// voices that share a stem have both on it, and then their ink leaves no doubt.
 void SettleFill(CLocStem& stem, const StaveParams& staff)
@@ -629,7 +658,8 @@ void SettleFill(CLocStem& stem, const StaveParams& staff)
     constexpr int LeastFilledInk = 750; // per mille of the box; a hollow head has about 500
     constexpr int LeastDistance = 3;    // steps, between heads that do not touch
     const int filled = stem.FilledNotes();
-    if (filled == 0 || filled == stem.notes.Count())
+    if (filled == 0 || filled == stem.notes.Count() ||
+        (!stem.HasBeams() && stem.flags == 0 && LeaveNoDoubtOfFill(stem, staff)))
         return;
     const bool mostAreHollow = 2 * filled < stem.notes.Count();
     const auto touchesAnother = [&](const CLocNote& note) {

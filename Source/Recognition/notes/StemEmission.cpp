@@ -3,6 +3,7 @@
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
+#include "Recognition/notes/HiddenVoices.h"
 #include "Recognition/notes/LooseTremolos.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
@@ -141,12 +142,27 @@ std::vector<CLocStem> DivideByFill(const CLocStem& stem)
     return voices;
 }
 
+/// So does each of a dotted quarter and a plain one.
+std::vector<CLocStem> DivideByDots(const CLocStem& stem, const StaveParams& staff)
+{
+    std::vector<CLocStem> voices(2, stem);
+    for (const bool dotted : {false, true}) {
+        CLocStem& voice = voices[dotted];
+        voice.notes.RemoveIf([&](const CLocNote& head) { return HasNoDotAmongDotted(head, stem, staff) == dotted; });
+        voice.UpdateBoundRect();
+        voice.UpdateDots();
+    }
+    return voices;
+}
+
 /// Whole notes have no stems to tell their voices. Two of them have one each where the others do, or where both have a
 /// fermata.
 std::vector<CLocStem> DivideIntoVoices(const CLocStem& chord, const StaffLocData& staff)
 {
     if (!chord.HasBeams() && chord.FilledNotes() > 0 && chord.FilledNotes() < chord.notes.Count())
         return DivideByFill(chord);
+    if (IsDottedForOneVoice(chord, staff))
+        return DivideByDots(chord, staff.context);
     if (!chord.stemless || chord.notes.Count() != 2 ||
         ((chord.marks & Fermatas) != Fermatas && !IsOfTwoVoices(chord, staff)))
         return {chord};

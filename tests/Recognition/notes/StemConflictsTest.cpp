@@ -4,6 +4,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/FlagCounting.h"
 #include "Recognition/notes/HeadPositions.h"
+#include "Recognition/notes/HiddenVoices.h"
 #include "Recognition/notes/LedgerLines.h"
 #include "Recognition/notes/LooseTremolos.h"
 #include "Recognition/notes/NoteSlots.h"
@@ -123,16 +124,24 @@ TEST_F(DrawnStems, KeepOnlyTheHeadsThatSuitThem)
     }
 }
 
-TEST_F(DrawnStems, HaveAFullHeadAmongHalfNotesOnlyWhereItTouchesNone)
+TEST_F(DrawnStems, HaveAFullHeadAmongHalfNotesWhereTheirInkLeavesNoDoubt)
 {
-    const std::pair<const char*, int> cases[] = {{"R137 r130 r126", 1}, {"R132 r130 r126", 0}};
-    for (const auto& [heads, filled] : cases) {
+    const std::tuple<const char*, bool, int> cases[] = {
+        {"R137 r130 r126", true, 1},
+        {"R132 r130 r126", false, 1},
+        {"R132 r130 r126", true, 0}, // filled by the touch of its neighbour
+    };
+    for (const auto& [heads, isWorn, filled] : cases) {
         CLocStem stem = Stem(300, 185, 380, heads);
-        page.Fill(stem.notes[0].headRect);
+        const CRect& full = stem.notes[0].headRect;
+        page.Fill(full);
+        if (isWorn)
+            page.Erase({full.Center().x, full.Center().y, full.Center().x + 2, full.Center().y + 2});
         page.Runs();
         ASSERT_FALSE(CheckStem(stem, Staff()));
         EXPECT_EQ(stem.notes.Count(), 3);
-        EXPECT_EQ(stem.FilledNotes(), filled) << heads;
+        EXPECT_EQ(stem.FilledNotes(), filled) << heads << isWorn;
+        page.Erase(full);
     }
 }
 
@@ -296,6 +305,60 @@ TEST_F(DrawnStems, OfTwoVoicesInOneLineAreSplitBetweenTheirHeads)
         EXPECT_EQ(stem.filledHeads, heads[0] == 'L');
     }
     EXPECT_FALSE(NeedsSplit(Stem(300, 180, 260, "L130 R131"), Staff().context));
+}
+
+TEST_F(DrawnStems, AreThoseOfTwoVoicesWhereOneHasEndedBeforeTheNextHead)
+{
+    for (const auto& [gap, isSplit] : {std::pair(268, true), {230, false}}) { // worn print breaks a stem anywhere
+        CLocStem stem = Stem(300, 200, 400, "R136 R124");
+        page.Erase({300, gap, 303, gap + 20});
+        page.Runs();
+        ASSERT_EQ(NeedsSplit(stem, Staff().context), isSplit) << gap;
+        if (isSplit) {
+            const CLocStem below = SplitStem(stem, Staff().context);
+            EXPECT_EQ(Heads(stem) + ", " + Heads(below), "down 136, down 124");
+        }
+    }
+}
+
+TEST_F(DrawnStems, OfADottedAndOfAPlainNoteAreTwoWhereTheVoicesEndTogetherOnlySo)
+{
+    const auto isDivided = [&](const char* heads, int lastStemLeft) {
+        Staff().stems = {Stem(400, 190, 260, "L131"), Stem(300, 200, 330, heads)};
+        if (lastStemLeft > 0) {
+            Staff().stems.insert(Staff().stems.begin(), Stem(lastStemLeft, 190, 260, "L131"));
+            Staff().stems[0].flags = 1;
+        }
+        CLocStem& chord = Staff().stems.back();
+        chord.notes[0].dots = 1;
+        chord.notes[0].dotsRect = CRect(CPoint(335, chord.notes[0].headRect.Center().y - 3), CSize(7, 7));
+        chord.UpdateDots();
+        return IsDottedForOneVoice(chord, Staff());
+    };
+    EXPECT_TRUE(isDivided("R135 R129", 450));
+    EXPECT_FALSE(isDivided("R135 R129", 0)) << "nothing begins where the dot would end";
+    EXPECT_FALSE(isDivided("R135 R133", 450)) << "they may share a dot";
+    page.Fill({334, 265, 342, 272});
+    EXPECT_FALSE(isDivided("R135 R129", 450)) << "something hides the dot, if there is one";
+}
+
+TEST_F(DrawnStems, TellOfAnotherVoiceByWhatSuitsNoChord)
+{
+    const auto hidesVoice = [&](int x, int top, int secondHead) {
+        CLocStem stem = Stem(x, top, 252, "L131");
+        stem.ends[CLocStem::Upper].beams = {0, 1};
+        stem.ends[CLocStem::Upper].beamY = 170;
+        page.Fill({x, 170, x + 60, 179});
+        page.Head(stem.notes[0].headRect.Center());
+        if (secondHead != 0)
+            page.Head(stem.notes[0].headRect.Center() + CPoint(0, secondHead));
+        page.Runs();
+        return HidesAnotherVoice(stem, Staff(), 1.1);
+    };
+    EXPECT_FALSE(hidesVoice(200, 170, 0));
+    EXPECT_TRUE(hidesVoice(300, 155, 0)) << "its stem goes on beyond the beam";
+    EXPECT_TRUE(hidesVoice(400, 170, 10)) << "a head lies half on its own";
+    EXPECT_FALSE(hidesVoice(500, 170, 20)) << "a third";
 }
 
 TEST_F(DrawnStems, OfAQuarterAndOfHalfNotesAnOctaveBelowAreTwoWhereTheLowerOneStandsAside)
