@@ -19,6 +19,7 @@
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/AccidentalFinder.h"
+#include "Recognition/notes/LooseTremolos.h"
 
 #include <QScopeGuard>
 
@@ -416,6 +417,9 @@ void LeftoverGlyphPass::Run(const std::vector<XYWHRect>& candidates)
         StoreAccidental(glyph, staff);
         StorePedal(glyph, staff);
     }
+    for (const auto& staff : set.EachStaff())
+        for (const LooseTremolo& tremolo : FindLooseTremolos(set.UnerasedImage(), *staff))
+            tremolos.push_back(tremolo.rect);
     // Where a slur that was read meets a line of the staff, both together are as thick as a head.
     set.longSymbols.MarkOccupied(page);
     ink = page.InkImage();
@@ -424,6 +428,12 @@ void LeftoverGlyphPass::Run(const std::vector<XYWHRect>& candidates)
         StoreUnread(glyph);
     }
     FindUnreadRemains();
+}
+
+bool LeftoverGlyphPass::IsOfTremolo(const CRect& rect) const
+{
+    return std::any_of(tremolos.begin(), tremolos.end(),
+                       [&](const CRect& strokes) { return MostlyOverlaps(strokes, rect); });
 }
 
 /// The box of the ink that hangs on the candidate's first pixel, also across the staff lines that have been taken out.
@@ -453,7 +463,7 @@ void LeftoverGlyphPass::StoreUnread(const trevakin::SymbolData& glyph)
     if (glyph.code == Code::Natural && BelongsToAccidental(rect, staff))
         return;
     if ((IsLikeNote(rect, staff) || IsStrayAccidental(glyph, staff)) && IsAmongMusic(rect, staff) &&
-        !IsStubOfBeam(rect, staff) && !set.IsExplained(rect))
+        !IsStubOfBeam(rect, staff) && !IsOfTremolo(rect) && !set.IsExplained(rect))
         set.unread.AddRect(staff.staffIndex, rect);
 }
 
@@ -487,7 +497,8 @@ void LeftoverGlyphPass::FindUnreadRemains()
     const std::vector<Rect16> smallNotes = set.graceNotes.Rects();
     for (const InkPiece& piece : FindInkPieces(left)) {
         const StaffLocData* const staff = set.NearestStaff(piece.rect);
-        if (staff == nullptr || piece.area < LeastInkOfSign * staff->context.Space() * staff->context.Space() ||
+        if (staff == nullptr || IsOfTremolo(piece.rect) ||
+            piece.area < LeastInkOfSign * staff->context.Space() * staff->context.Space() ||
             !IsAmongMusic(piece.rect, *staff) || IsPartOfReadNote(piece.rect, *staff))
             continue;
         const double space = staff->context.Space(), thickness = ThicknessOfInk(left, piece.rect);

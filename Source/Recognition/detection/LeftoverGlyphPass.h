@@ -65,12 +65,14 @@ private:
     bool IsRestOrAccidental(const CRect& rect, const StaffLocData& staff) const;
     bool IsStrayAccidental(const trevakin::SymbolData& glyph, const StaffLocData& staff) const;
     bool IsAmongMusic(const CRect& rect, const StaffLocData& staff) const;
+    bool IsOfTremolo(const CRect& rect) const;
 
     CLocMgrSet& set;
     const StaffLineSlices slices;
     CPageEraser page; ///< without the staff lines, and then without slurs
     trevakin::Image ink;
     RegionFill fill{ink};
+    std::vector<CRect> tremolos; ///< their strokes, which are read when the notes go into the score
 };
 
 } // namespace vx

@@ -167,7 +167,7 @@ TEST_F(RecognizedMusic, NotesWithStrokesBetweenThemAreTremolos)
             strokes.push_back(static_cast<const CLongTremoloChunkData&>(*spanner).GetStrokes());
     EXPECT_THAT(strokes, testing::UnorderedElementsAre(2, 3, 2, 2, 2, 2, 3));
     for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
-        EXPECT_FALSE(measure->HasDurationError()) << measure->GetIndex();
+        EXPECT_FALSE(measure->HasDurationError() || measure->IsDoubtful()) << measure->GetIndex();
 }
 
 TEST_F(RecognizedMusic, StrokesAcrossStemsAreTremolosInSmallPrintToo)
