@@ -124,6 +124,10 @@ public:
             return &a;
         if (IsRimOfHeads(b, a))
             return &b;
+        if (RunsThroughHead(a, b))
+            return &a;
+        if (RunsThroughHead(b, a))
+            return &b;
         if (IsSideOfHeads(a, b))
             return TakeHeads(b, a);
         if (IsSideOfHeads(b, a))
@@ -171,6 +175,19 @@ private:
                stroke.notes.Count() < stem.notes.Count() && LengthAbove(stroke) <= margin &&
                LengthBelow(stroke) <= margin && std::max(LengthAbove(stem), LengthBelow(stem)) > OneSpace(staff) &&
                std::all_of(stroke.notes.begin(), stroke.notes.end(), isOfStem);
+    }
+
+    /// A stem touches heads at their sides. The flag of the other voice may go right through one, and then on beside
+    /// the next.
+    static bool RunsThroughHead(const CLocStem& stroke, const CLocStem& stem)
+    {
+        const CRect& line = stroke.stemRect;
+        return !stroke.HasBeams() && stroke.flags == 0 && stem.notes.Count() > stroke.notes.Count() &&
+               std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+                   const CRect& head = note.headRect;
+                   return 4 * std::abs(line.Center().x - head.Center().x) < head.Width() && line.top < head.top &&
+                          line.bottom > head.bottom && !stroke.HasPosition(note.position);
+               });
     }
 
     static bool IsInOneLine(const CLocStem& stem, const CLocStem& other)
@@ -607,6 +624,7 @@ std::optional<Interval> GapBehindFullStem(const CLocStem& stem, const CLocNote& 
 std::optional<Interval> GapBetweenVoices(const CLocStem& stem, const StaveParams& staff)
 {
     constexpr int ShortestStem = 5, Octave = 7; // steps
+    constexpr int MostInkOfHollowHead = 600;    // per mille of its box
     const auto order = stem.OrderedNotes();
     for (int i = 1; i < order.Count(); ++i) {
         const CLocNote &upper = stem.notes[order[i - 1]], &lower = stem.notes[order[i]];
@@ -622,18 +640,29 @@ std::optional<Interval> GapBetweenVoices(const CLocStem& stem, const StaveParams
             return paper;
         if (StepsAside(stem, upper, lower, *staff.image))
             return Interval{from, from};
-        // Octaves are chords, of which worn print may have hollowed one head.
+        // Octaves are chords, of which worn print may have hollowed one head. But no half note has a beam.
         const int distance = upper.position - lower.position;
-        return distance >= ShortestStem && distance != Octave ? std::optional(Interval{to, to}) : std::nullopt;
+        const bool isPlain =
+            stem.HasBeams() &&
+            staff.image->BlackPerMille(RectToXYWH((upper.filled ? lower : upper).headRect)) <= MostInkOfHollowHead;
+        return distance >= ShortestStem && (distance != Octave || isPlain) ? std::optional(Interval{to, to})
+                                                                           : std::nullopt;
     }
     return std::nullopt;
 }
 
-CLocStem SplitStemAtGap(CLocStem& stem, Interval gap)
+CLocStem SplitStemAtGap(CLocStem& stem, Interval gap, const StaveParams& staff)
 {
+    const CRect whole = stem.stemRect;
+    const int left = stem.LeftNotes(), right = stem.RightNotes(), usual = 7 * staff.Space() / 2;
     CLocStem lower = SplitOff(stem, [&](const CLocNote& note) { return note.headRect.Center().y > gap.first; });
     stem.stemRect.bottom = gap.first;
     lower.stemRect.top = gap.last + 1;
+    // Where both stems point the same way, the shorter one lies on the other.
+    if (right == 0 && IsTooShort(lower, staff))
+        lower.stemRect.top = std::max(whole.top, lower.notesRect.Center().y - usual);
+    else if (left == 0 && IsTooShort(stem, staff))
+        stem.stemRect.bottom = std::min(whole.bottom, stem.notesRect.Center().y + usual);
     stem.UpdateDirection();
     lower.UpdateDirection();
     return lower;
@@ -788,7 +817,7 @@ CLocStem SplitStem(CLocStem& stem, const StaveParams& staff)
 {
     const bool isMixed = stem.FilledNotes() > 0 && stem.FilledNotes() < stem.notes.Count();
     const std::optional<Interval> gap = GapBetweenVoices(stem, staff);
-    CLocStem lower = gap       ? SplitStemAtGap(stem, *gap)
+    CLocStem lower = gap       ? SplitStemAtGap(stem, *gap, staff)
                      : isMixed ? SplitStemByFill(stem)
                                : SplitStemAtRow(stem, SplitRow(stem, staff));
     for (CLocStem* part : {&stem, &lower}) {

@@ -376,6 +376,22 @@ TEST_F(DrawnStems, OfAQuarterAndOfHalfNotesAnOctaveBelowAreTwoWhereTheLowerOneSt
     }
 }
 
+TEST_F(DrawnStems, OfAHalfNoteBelowABeamedNoteLiesOnThatOfTheOther)
+{
+    for (const char* const heads : {"L134 l129", "L135 l128"}) { // a sixth and an octave
+        CLocStem stem = Stem(300, 130, 285, heads);
+        stem.ends[CLocStem::Upper].beams = {0, 1};
+        page.Erase({280, 262, 296, 274}); // within the half note
+        page.Runs();
+        ASSERT_TRUE(NeedsSplit(stem, Staff().context)) << heads;
+        CLocStem below = SplitStem(stem, Staff().context);
+        EXPECT_TRUE(stem.HasBeams() && !below.HasBeams());
+        EXPECT_FALSE(IsTooShort(below, Staff().context));
+        EXPECT_EQ(stem.notes.Count() + below.notes.Count(), 2);
+        EXPECT_FALSE(below.pointsDown || below.filledHeads);
+    }
+}
+
 TEST_F(DrawnStems, ThatHaveFoundEachOthersHeadsDivideThem)
 {
     CLocStem up = Stem(325, 160, 255, "L133 L131"), down = Stem(300, 225, 320, "R133 R131");
@@ -422,6 +438,11 @@ TEST_F(DrawnStems, ThatHaveFoundEachOthersHeadsDivideThem)
     CLocStem stroke = Stem(700, 232, 270, "R132");
     up = Stem(725, 170, 240, "L132");
     EXPECT_EQ(ResolveStemPair(up, stroke, Staff().context), &stroke);
+
+    CLocStem flag = Stem(514, 150, 246, "L132");
+    down = Stem(500, 200, 320, "R135 R132 R129");
+    EXPECT_EQ(ResolveStemPair(flag, down, Staff().context), &flag) << "it goes through the middle of the first head";
+    EXPECT_EQ(Heads(down), "down 135 132 129");
 }
 
 TEST_F(DrawnStems, ShareTheHeadThatHasPushedItsNeighbourAside)
