@@ -121,6 +121,17 @@ class StaffPair
 public:
     StaffPair(StaffLocData& upper, StaffLocData& lower) : set(upper.owner), upper(upper), lower(lower) {}
 
+    /// A rest may cover a head so that only the farther staff knows it, whose lines lead to it from another side.
+    void GiveHeadsToNearerStaff()
+    {
+        for (CLocStem& above : upper.stems)
+            for (CLocStem& below : lower.stems)
+                if (above.shared && below.shared && above.stemRect == below.stemRect &&
+                    above.notes.IsEmpty() != below.notes.IsEmpty())
+                    above.notes.IsEmpty() ? GiveHeads(below, lower, above, upper)
+                                          : GiveHeads(above, upper, below, lower);
+    }
+
     /// Stems in which both staves have found the same number of heads.
     void SettleEqualCopies()
     {
@@ -178,6 +189,23 @@ public:
     }
 
 private:
+    static void GiveHeads(CLocStem& from, const StaffLocData& farther, CLocStem& to, StaffLocData& nearer)
+    {
+        const auto isNearer = [&](const CLocNote& note) {
+            return DistanceFrom(nearer.context.LinesAt(note.headRect.Center().x), note.headRect) <=
+                       nearer.context.Space() &&
+                   BelongsTo(nearer.context, farther.context, note.headRect);
+        };
+        if (!std::all_of(from.notes.begin(), from.notes.end(), isNearer))
+            return;
+        for (const CLocNote& note : from.notes) {
+            NoteSlot slot{note.headRect, !note.leftOfStem, StaffPositionOf(nearer.context, note.headRect)};
+            CompleteWithHead(to, CLocNote::In(slot, note.filled), nearer);
+        }
+        if (!to.notes.IsEmpty())
+            from.notes.Clear();
+    }
+
     /// One with heads on a staff may have others at the ledger lines of the neighbour.
     bool IsChordOfBoth(const CLocStem& above, const CLocStem& below) const
     {
@@ -542,6 +570,7 @@ void ResolveSharedStems(CLocMgrSet& set)
                     (StaffPair(*own, *lower).*step)();
         }
     };
+    forEachPair(&StaffPair::GiveHeadsToNearerStaff);
     forEachStaff(RemoveNotelessStems);
     forEachPair(&StaffPair::SettleEqualCopies);
     forEachStaff(SplitStemRecords);

@@ -445,6 +445,29 @@ TEST_F(DrawnStems, ThatHaveFoundEachOthersHeadsDivideThem)
     EXPECT_EQ(Heads(down), "down 135 132 129");
 }
 
+TEST(SharedStems, StayWithTheStaffAtTheirHeadsThoughOnlyTheOtherOneHasFoundThem)
+{
+    DrawnPage page(600, 600);
+    StaffTable table;
+    table.staves = {page.Staff(50, 550, 200), page.Staff(50, 550, 400)};
+    const CRect stroke(300, 290, 303, 360), head(303, 281, 327, 299);
+    page.Fill(stroke), page.Fill(head);
+    CLocMgrSet set{page.Runs(), table};
+    set.SetUpStaffGeometry();
+    for (const int staff : {0, 1}) {
+        CLocStem stem = CLocStem::At(stroke);
+        stem.shared = true;
+        if (staff == 1)
+            stem.AddNote(CLocNote::In({head, true, 147}, true));
+        stem.UpdateBoundRect();
+        set.StaffData(staff).stems = {stem};
+    }
+    ResolveSharedStems(set);
+    ASSERT_EQ(set.StaffData(0).StemCount(), 1);
+    EXPECT_TRUE(set.StaffData(0).stems[0].HasPosition(127));
+    EXPECT_EQ(set.StaffData(1).StemCount(), 0);
+}
+
 TEST_F(DrawnStems, ShareTheHeadThatHasPushedItsNeighbourAside)
 {
     CLocStem up = Stem(324, 160, 240, "L132"), down = Stem(300, 230, 310, "R132 L131");
