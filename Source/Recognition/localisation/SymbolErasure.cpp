@@ -70,6 +70,28 @@ void SettleOverlappingAccidentals(CLocMgrSet& set)
                     RemoveOverlappedAccidentals(*stem, *left, staff->context);
 }
 
+/// Where two voices meet on one line, each head first finds the accidental that is nearest to it. But these stand in
+/// the order of their heads.
+void OrderAccidentalsOfUnisons(CLocMgrSet& set)
+{
+    const auto areCrossed = [](const CLocNote& right, const CLocNote& left) {
+        return right.position == left.position && right.staffShift == left.staffShift && right.HasAccidental() &&
+               left.HasAccidental() && left.headRect.Center().x < right.headRect.left &&
+               right.accRect.Center().x < left.accRect.left;
+    };
+    for (const auto& staff : set.EachStaff())
+        for (CLocStem& stem : staff->stems)
+            for (CLocStem& other : staff->stems)
+                if (stem.pointsDown != other.pointsDown && RectsOverlap(stem.boundRect, other.boundRect))
+                    for (CLocNote& right : stem.notes)
+                        for (CLocNote& left : other.notes)
+                            if (areCrossed(right, left)) {
+                                std::swap(right.accidental, left.accidental);
+                                std::swap(right.accRect, left.accRect);
+                                stem.UpdateBoundRect(), other.UpdateBoundRect();
+                            }
+}
+
 } // namespace
 
 CLocMgrSet::ShownPage::ShownPage(CLocMgrSet& set, const CRunLengthImage& page) : set(set), before(set.Image())
@@ -106,6 +128,7 @@ CPageEraser EraseLocatedSymbols(CLocMgrSet& set)
         set.eraser.DrawStaffLines(set.Staves());
         set.eraser.RebuildRuns();
     }
+    OrderAccidentalsOfUnisons(set);
     return remainder;
 }
 

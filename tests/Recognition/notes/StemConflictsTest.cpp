@@ -2,6 +2,7 @@
 #include "Recognition/PageNetworks.h"
 #include "Recognition/ReadingOcr.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/localisation/SymbolErasure.h"
 #include "Recognition/notes/FlagCounting.h"
 #include "Recognition/notes/HeadPositions.h"
 #include "Recognition/notes/HiddenVoices.h"
@@ -466,6 +467,24 @@ TEST(SharedStems, StayWithTheStaffAtTheirHeadsThoughOnlyTheOtherOneHasFoundThem)
     ASSERT_EQ(set.StaffData(0).StemCount(), 1);
     EXPECT_TRUE(set.StaffData(0).stems[0].HasPosition(127));
     EXPECT_EQ(set.StaffData(1).StemCount(), 0);
+}
+
+TEST_F(DrawnStems, OfAUnisonHaveTheirAccidentalsInTheOrderOfTheirHeads)
+{
+    Staff().stems = {Stem(327, 232, 300, "R132"), Stem(324, 160, 240, "L132")};
+    const auto put = [](CLocNote& note, int accidental, int x) {
+        note.accidental = accidental, note.accRect = {x, 215, x + 14, 265};
+    };
+    CLocNote &right = Staff().stems[0].notes[0], &left = Staff().stems[1].notes[0];
+    put(left, AccidentalCode::Natural, 282), put(right, AccidentalCode::Sharp, 262);
+    for (CLocStem& stem : Staff().stems)
+        stem.UpdateBoundRect();
+    for (int i = 0; i < 2; ++i) {
+        EraseLocatedSymbols(set);
+        EXPECT_EQ(left.accidental, AccidentalCode::Sharp);
+        EXPECT_EQ(right.accidental, AccidentalCode::Natural);
+        EXPECT_LT(left.accRect.left, right.accRect.left);
+    }
 }
 
 TEST_F(DrawnStems, ShareTheHeadThatHasPushedItsNeighbourAside)
