@@ -24,13 +24,19 @@ protected:
     void Write(int staff, const std::string& music)
     {
         WriteShortScore(edit, Manager(), staff, music);
-        for (const CVerticalEventChunk* event : Measure(staff, 1).CollectVerticalEvents())
-            for (CDurationChunk* chunk : event->CollectVoices()) {
-                const CRect rect(CPoint(event->GetPosition() / PositionsInPixel, 0), CSize(HeadWidth, HeadWidth));
-                chunk->SetRecogRect({rect, 0});
-                for (CNoteBaseChunk* note = chunk->GetFirstNote(); note != nullptr; note = chunk->GetNextNote(note))
-                    note->SetRecogRect({rect, 0});
-            }
+        for (CVerticalEventChunk* event : Measure(staff, 1).CollectVerticalEvents())
+            Print(*event, event->GetPosition());
+    }
+
+    static void Print(CVerticalEventChunk& event, int32_t position)
+    {
+        event.SetPosition(position);
+        for (CDurationChunk* chunk : event.CollectVoices()) {
+            const CRect rect(CPoint(position / PositionsInPixel, 0), CSize(HeadWidth, HeadWidth));
+            chunk->SetRecogRect({rect, 0});
+            for (CNoteBaseChunk* note = chunk->GetFirstNote(); note != nullptr; note = chunk->GetNextNote(note))
+                note->SetRecogRect({rect, 0});
+        }
     }
 
     CVerticalEventChunk& EventAt(size_t index) { return *Measure(0, 1).CollectVerticalEvents().at(index); }
@@ -610,6 +616,49 @@ TEST_F(MisreadMeasure, LeavesARunTheTimeBesideItsOtherNotes)
     EXPECT_EQ(std::pair(ratio->actual, ratio->normal), std::pair(9, 8));
     EXPECT_TRUE(ChunkAt(0).GetTuplet(0)->IsHidden()) << "as on the page";
     EXPECT_FALSE(Measure(0, 1).HasDurationError());
+}
+
+TEST_F(MisreadMeasure, OfSixQuartersHasItsNumberedRunsAndTripletsInTheTimeThatIsLeft)
+{
+    {
+        const EditLevel level(edit, undo::Properties);
+        Manager().GetSystem(0)->SetTimeSignatureWithUndo(edit, 6, 4);
+    }
+    const auto run = [](int count) {
+        std::string notes;
+        for (int i = 0; i < count; ++i)
+            notes += " 8:" + std::to_string(72 + i % 5);
+        return notes;
+    };
+    constexpr int Eighth = 2500; // as positions
+    for (const int count : {7, 11, 20}) {
+        Write(1, "1.:48 |" + (count < 12 ? run(12) : " 1.:48") + " | 1.:48");
+        Write(0, "1.:72 | 2:72 4:74" + run(count) + " | 1.:72");
+        const EditLevel level(edit, undo::Properties);
+        Manager().GetSystem(1)->SetWidth(70000);
+        // All notes of one hand may stand a little more than a head behind those of the other.
+        int32_t position = 500 + 8 * Measure(1, 1).GetNominalClearance() / 5;
+        for (CVerticalEventChunk* event : Measure(1, 1).CollectVerticalEvents())
+            Print(*event, position), position += Eighth;
+        Print(EventAt(0), 500), Print(EventAt(1), 500 + 4 * Eighth);
+        CBeamChunkData& beam = CreateBeam(edit, Staff(0));
+        numbers = {{count, 8, {}}};
+        for (int i = 0; i < count; ++i) {
+            Print(EventAt(2 + i), 500 + 6 * Eighth + i * 6 * Eighth / count);
+            beam.AddStem(ChunkAt(2 + i)), numbers[0].chunks.push_back(ChunkAt(2 + i).GetId());
+        }
+        Repaired();
+        const auto ratio = ChunkAt(2).GetTupletRatio();
+        ASSERT_TRUE(ratio) << count;
+        EXPECT_EQ(std::pair(ratio->actual, ratio->normal), std::pair(count, 6));
+        EXPECT_FALSE(Measure(0, 1).HasDurationError()) << count;
+        for (const int staff : {0, 1})
+            for (const int bar : {0, 1, 2})
+                Measure(staff, bar).DeleteMusicWithUndo(edit);
+    }
+    Write(0, "1.:72 | 8t:72 8t:74 8t:76 8:77 8:76 8:74 8:72 8:71 8:69 2.:72 | 1.:72");
+    JoinBeam({3, 4, 5}), JoinBeam({6, 7, 8});
+    EXPECT_EQ(Repaired(), "8t:72 8t:74 8t:76 8t:77 8t:76 8t:74 8t:72 8t:71 8t:69 2.:72");
 }
 
 TEST_F(MisreadMeasure, HidesATripletOnlyWhereThatMakesItAddUp)

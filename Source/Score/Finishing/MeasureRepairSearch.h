@@ -88,6 +88,8 @@ private:
     bool FillsPair(const CDurationChunk& chunk, int32_t code, int32_t dots) const;
     std::vector<RhythmValue> ValuesOf(const CDurationChunk& chunk) const;
     void LookAtOtherStaves(RhythmMoment& moment, bool isRest) const;
+    /// By how much the notes of another staff may stand aside all through the bar, as their first one does.
+    int32_t FindShiftOfOthers() const;
 
     // Which notes may be tuplets: MeasureRepairTuplets.cpp
 
@@ -105,9 +107,11 @@ private:
     /// Another voice may share a triplet, as a quarter and an eighth below three eighths.
     void CollectCompanions();
     int CostOfTriplets(const CDurationChunk& first) const;
+    /// Whether one of such notes has its number. Print leaves out those of the next ones.
+    bool HasNumberedTriplet(int32_t code) const;
     /// Runs are printed without a number, too. A beam that is too long for the bar by itself takes the time that the
     /// other notes leave. Returns how many of its notes that is; 0 where it makes no sense.
-    int RoomForRun(const std::vector<CDurationChunk*>& notes) const;
+    int RoomForRun(const std::vector<CDurationChunk*>& notes, bool hasNumber = false) const;
     /// All notes of a beam are half or twice as long when one of its lines was overlooked or invented. That is likely
     /// where the whole measure is half or twice as long as it should be, and then for all its beams.
     RhythmGroup MiscountedBeam() const;

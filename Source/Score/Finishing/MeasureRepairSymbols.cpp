@@ -346,7 +346,7 @@ std::vector<RhythmValue> MeasureRepair::Search::ValuesOf(const CDurationChunk& c
 void MeasureRepair::Search::LookAtOtherStaves(RhythmMoment& moment, bool isRest) const
 {
     // Heads a step apart stand on both sides of their stem, so that a chord may begin a head farther left.
-    const int32_t near = headWidth / 2, unsure = 3 * headWidth / 2;
+    const int32_t near = headWidth / 2, unsure = 3 * headWidth / 2, aside = FindShiftOfOthers();
     for (const TimedPlace& other : others) {
         const int32_t distance = other.position - moment.position;
         if (std::abs(distance) <= near && (isRest || !other.isOfRest)) {
@@ -355,11 +355,23 @@ void MeasureRepair::Search::LookAtOtherStaves(RhythmMoment& moment, bool isRest)
         }
         if (other.isOfRest)
             continue;
-        if (distance < -unsure)
+        if (std::max(distance, distance - aside) < -unsure)
             moment.earliest = std::max(moment.earliest, other.time + 1);
-        else if (distance > unsure)
+        else if (std::min(distance, distance - aside) > unsure)
             moment.latest = std::min(moment.latest, other.time - 1);
     }
+}
+
+int32_t MeasureRepair::Search::FindShiftOfOthers() const
+{
+    const auto first = std::find_if(others.begin(), others.end(),
+                                    [](const TimedPlace& other) { return other.time == 0 && !other.isOfRest; });
+    const auto distanceTo = [&](const Column& column) { return first->position - column.position; };
+    const auto isLevel = [&](const Column& column) { return std::abs(distanceTo(column)) <= headWidth / 2; };
+    return first == others.end() || std::any_of(columns.begin(), columns.end(), isLevel) ||
+                   std::abs(distanceTo(columns.front())) > 2 * headWidth
+               ? 0
+               : distanceTo(columns.front());
 }
 
 bool MeasureRepair::Search::IsWholeRest(const CDurationChunk* chunk)

@@ -3,6 +3,7 @@
 #include "Score/Finishing/MeasureRepairSearch.h"
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Finishing/MetreRepair.h"
@@ -94,7 +95,10 @@ void MeasureRepair::Search::CollectNumberedNotes()
         if (value == 5 && notes.size() == 5)
             if (CDurationChunk* rest = RestBefore(first, notes[0]->GetDurationCode()))
                 notes.insert(notes.begin(), rest), value = 6;
-        const int room = value > MostUsualNumber ? RoomForRun(notes) : 0;
+        // Where the beats go in threes, seven may also stand for six.
+        const int left = RoomForRun(notes, true);
+        const bool inThrees = measure.GetTimeSignature()->GetSignature().numerator % 3 == 0 && left % 3 == 0;
+        const int room = value > MostUsualNumber || inThrees ? left : 0;
         if (const int normal = FillsBarInDuplets(notes) ? value * 3 / 2
                                : room > 0               ? room
                                                         : NormalCount(value, *notes[0]);
@@ -145,7 +149,8 @@ void MeasureRepair::Search::CollectEqualNotes()
             const size_t size = notes.size() % 6 == 0 ? 6 : notes.size() % 3 == 0 ? 3 : 0;
             if (const int room = RoomForRun(notes); room > 0)
                 AddGroups(notes, notes.size(), {int(notes.size()), room, LongRun, 0});
-            else if ((!isCompound && size > 0) || (size == 3 && EndBeamOfEighths(notes)))
+            else if ((!isCompound && size > 0) ||
+                     (size == 3 && (EndBeamOfEighths(notes) || HasNumberedTriplet(first->GetDurationCode()))))
                 AddGroups(notes, size, {int(size), int(size) / 3 * 2, CostOfTriplets(*first), 0});
             else if (isCompound && notes.size() % 2 == 0)
                 AddGroups(notes, 2, {2, 3, UnmarkedTuplet, 0});
@@ -178,21 +183,32 @@ void MeasureRepair::Search::CollectCompanions()
 
 int MeasureRepair::Search::CostOfTriplets(const CDurationChunk& first) const
 {
-    return clues.tripletsAreUsual && first.GetDurationCode() == duration::Eighth ? 0 : UnmarkedTuplet;
+    return clues.tripletsAreUsual && first.GetDurationCode() == duration::Eighth ? 0
+           : HasNumberedTriplet(first.GetDurationCode())                         ? FurtherTuplet
+                                                                                 : UnmarkedTuplet;
 }
 
-int MeasureRepair::Search::RoomForRun(const std::vector<CDurationChunk*>& notes) const
+bool MeasureRepair::Search::HasNumberedTriplet(int32_t code) const
+{
+    for (size_t group = 0; group < read.size(); ++group)
+        if (groups[group].actual == 3 && groups[group].normal == 2 && !members[group].empty() &&
+            members[group].front()->GetDurationCode() == code)
+            return true;
+    return false;
+}
+
+int MeasureRepair::Search::RoomForRun(const std::vector<CDurationChunk*>& notes, bool hasNumber) const
 {
     constexpr int ShortestRun = 5, MostSpeed = 3;
     const CDurationChunk& first = *notes.front();
     const int count = int(notes.size());
-    if (count < ShortestRun || count % 6 == 0 || !IsTooLong() || !first.IsBeamStart() ||
+    if (count < ShortestRun || (!hasNumber && count % 6 == 0) || !IsTooLong() || !first.IsBeamStart() ||
         first.GetBeam()->GetStems().size() != notes.size())
         return 0;
     const int32_t value = DurationLength(first.GetDurationCode(), 0);
     const int32_t left = length - (measure.GetContentLength() - count * value);
-    return left > 0 && left % value == 0 && left < count * value && MostSpeed * left >= count * value ? left / value
-                                                                                                      : 0;
+    const bool isTooFast = !hasNumber && MostSpeed * left < count * value;
+    return left > 0 && left % value == 0 && left < count * value && !isTooFast ? left / value : 0;
 }
 
 RhythmGroup MeasureRepair::Search::MiscountedBeam() const
