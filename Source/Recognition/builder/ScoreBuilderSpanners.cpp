@@ -42,6 +42,7 @@ constexpr double ClearOfNotes = 0.6;           // spaces, by which a broken span
 constexpr int FarthestFromLineEnd = 2;         // spaces
 constexpr double FarthestTieFromHead = 0.85;   // spaces, above or below its middle
 constexpr double FarthestTieIntoHead = 0.6;    // spaces, from its edge
+constexpr double FarthestTieBesideHead = 0.6;  // likewise, away from it
 constexpr double FarthestTieOverHead = 1.6;    // of its height, from its middle
 constexpr int SteepestTie = 3, HighestTie = 5; // spaces, between its ends and up to its apex
 
@@ -309,7 +310,7 @@ CPoint EndSeenFrom(const CNoteChunk& note, const RecogArc& arc, bool isStart)
 bool EndsBeside(const CNoteChunk& note, const RecogArc& arc, bool isStart, int space)
 {
     const CPoint end = EndSeenFrom(note, arc, isStart);
-    return end.x >= -FarthestTieIntoHead * space && 2 * end.x <= space && end.y > 0 &&
+    return end.x >= -FarthestTieIntoHead * space && end.x <= FarthestTieBesideHead * space && end.y > 0 &&
            end.y <= FarthestTieFromHead * space;
 }
 
@@ -652,8 +653,11 @@ bool CScoreBuilder::AddTie(int cursor, const RecogArc& arc, const std::vector<co
         if (const auto beside = FindNotesBeside(arc, space, events); beside.first != nullptr)
             std::tie(start, end) = beside, liesBetweenHeads = true;
     const HooklessEnds broken = FindBrokenEnds(cursor, arc.start.x, arc.end.x);
-    if (start != nullptr && end != nullptr && (broken.left || broken.right))
-        return false; // One that goes on in another line has only one of its notes here.
+    if (start != nullptr && end != nullptr && (broken.left || broken.right)) {
+        if (broken.left && broken.right)
+            return false;
+        (broken.left ? start : end) = nullptr; // One that goes on in another line has only one of its notes here.
+    }
     const CNoteChunk* either = start != nullptr ? start : end;
     const auto leavesNote = [&] {
         const bool isFlat = 2 * std::abs(arc.end.y - arc.start.y) <= space;

@@ -274,7 +274,15 @@ public:
     }
 
     /// Ties that skip a note of their voice go. Before the rhythm is known, a speck may pass for a rest that they skip.
-    void RepairTies() { ScorePass(transaction, part).RepairTies(); }
+    /// Where the rhythm was misread, a voice seemed to go on in the notes of another, and a tie over the end of its
+    /// line found no partner.
+    void RepairTies()
+    {
+        ScorePass(transaction, part).RepairTies();
+        for (const auto& staff : manager.GetStaves())
+            for (const CMeasure* measure : staff->GetMeasures())
+                TieLooseHalves(*measure);
+    }
 
     /// Nothing is held over a rest of its own voice. A rest that wasn't printed tells nothing.
     void MakeSlursOfTiesOverRests()
@@ -640,11 +648,26 @@ private:
         for (const Half& half : halves)
             staff.RemoveLongChunkData(*half.tie);
         for (const Half& half : halves)
-            if (CNoteChunk* start = half.end != nullptr ? half.end->FindTieSource() : half.start) {
-                const CNoteChunk* end = start->FindTieTarget();
-                if (end == nullptr || start->KeepsPitchInto(*end))
-                    start->TieToTargetWithUndo(transaction, false, half.below);
-            }
+            if (!TieHalf(half.end != nullptr ? half.end->FindTieSource() : half.start, half.below))
+                if (const CNoteChunk* known = half.end != nullptr ? half.end : half.start)
+                    looseTies.push_back({known->GetId(), half.end == nullptr, half.below});
+    }
+
+    bool TieHalf(CNoteChunk* start, bool below)
+    {
+        const CNoteChunk* end = start != nullptr ? start->FindTieTarget() : nullptr;
+        return end != nullptr && start->KeepsPitchInto(*end) &&
+               start->TieToTargetWithUndo(transaction, false, below) != nullptr;
+    }
+
+    void TieLooseHalves(const CMeasure& measure)
+    {
+        for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
+            for (const CStemChunk* chord : event->CollectStems())
+                for (const auto& note : chord->GetNotes())
+                    for (const LooseTie& tie : looseTies)
+                        if (tie.note == note->GetId())
+                            TieHalf(tie.isStart ? note.get() : note->FindTieSource(), tie.below);
     }
 
     /// They are hidden so far, since their numbers may be fingers. Those stay that help their measures to add up. The
@@ -802,6 +825,13 @@ private:
     CPart& part;
     CSystemManager& manager;
     std::vector<DoubtfulNumber> doubtfulNumbers;
+    struct LooseTie
+    {
+        int32_t note; // its id
+        bool isStart; // of the tie
+        bool below;
+    };
+    std::vector<LooseTie> looseTies;
 };
 
 /// An sf means one note. But a mark sets the loudness up to the next one, so it takes that of the mark before it.

@@ -1004,11 +1004,30 @@ TEST_F(ScoreBuilder, ASlurThatPassesFarUnderAHeadTiesItNot)
 
 TEST_F(ScoreBuilder, ATieLeavesItsLineOverANoteOfAnotherVoice)
 {
-    AddPage({{200}}, "clef 0 110 170 165 310 1\n stem 0 2022 140 2025 230 0 0\n head 0 2000 220 2025 240 1\n"
-                     "stem 0 2172 170 2175 260 0 0\n head 0 2150 250 2175 270 0\n slur 0 2028 200 2298 218 1");
+    const std::string note = "clef 0 110 170 165 310 1\n stem 0 2022 140 2025 230 0 0\n head 0 2000 220 2025 240 1\n",
+                      arc = "slur 0 2028 200 2298 218 1";
+    AddPage({{200}}, (note + "stem 0 2172 170 2175 260 0 0\n head 0 2150 250 2175 270 0\n" + arc).c_str());
+    // Where the other voice goes on up to the barline, the arc seems to end at its last note.
+    AddPage({{200}}, (note + "stem 0 2255 240 2258 310 1 0\n head 0 2255 220 2280 240 0\n" + arc).c_str());
     const auto& spanners = score.GetParts()[0]->GetSystemManager().GetStaff(0)->GetSpanners();
-    ASSERT_EQ(spanners.size(), 1u);
-    EXPECT_EQ(spanners.front()->tag, tags::Tie);
+    ASSERT_EQ(spanners.size(), 2u);
+    for (const auto& spanner : spanners)
+        EXPECT_EQ(spanner->tag, tags::Tie);
+}
+
+TEST_F(ScoreBuilder, ATieIntoTheNextLineOutlivesTheMissedRestOfAnotherVoice)
+{
+    std::string symbols = "clef 0 110 170 165 310 1\n time 0 180 200 220 280 2 4\n stem 0 1522 140 1525 270 0 0\n"
+                          "head 0 1500 260 1525 280 1\n";
+    for (const int x : {1700, 1850, 2000})
+        symbols += "stem 0 " + std::to_string(x) + " 290 " + std::to_string(x + 3) + " 360 1 0\n head 0 " +
+                   std::to_string(x) + " 280 " + std::to_string(x + 25) + " 300 0\n";
+    symbols += "clef 1 110 570 165 710 1\n stem 1 422 540 425 670 0 0\n head 1 400 660 425 680 1\n"
+               "tie 0 1537 240 2298 262 1\n tie 1 300 640 398 662 1";
+    AddPage({{200}, {600}}, symbols.c_str());
+    Finish();
+    const std::string measure = DescribeStaff(score, 0).at(0);
+    EXPECT_NE(measure.find("65~/3"), measure.npos) << measure;
 }
 
 TEST_F(ScoreBuilder, OfTwoArcsAtAChordTheOneThatBulgesUpwardsGetsTheHigherNote)
