@@ -161,10 +161,11 @@ const auto& Passes()
         {"fingers or tuplets", Stems | Beams | Lines | Fingerings, Lines | Fingerings,
          [](PageInWork& page) { DropFingeringsOnArcs(page.symbols); }},
         // These take back what the text explains.
-        {"marks in text", Text | NoSymbols | Dynamics | Frets | Stems | Lines | Fingerings, Stems,
+        {"marks in text", Text | NoSymbols | Dynamics | Frets | Stems | Lines | Fingerings, Stems | Rests,
          [](PageInWork& page) {
              DropAccentsOnBows(page.symbols), DropMarksInText(page.symbols), DropSpecksAmongDots(page.symbols);
              FindDotsUnderFingerings(page.symbols), DropDotsInFingerings(page.symbols);
+             DropRestsOnFingerings(page.symbols);
          }},
         {"dynamics in words", Text | Dynamics | Trills | OctaveLines | Lines, Dynamics | Trills | ErasedPage,
          [](PageInWork& page) { DropDynamicsInWords(page.symbols); }},

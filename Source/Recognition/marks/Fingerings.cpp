@@ -126,4 +126,15 @@ void DropDotsInFingerings(CLocMgrSet& set)
         }
 }
 
+void DropRestsOnFingerings(CLocMgrSet& set)
+{
+    set.rests.RemoveIf([&](const CLocMgr::TLocMgrData& rest) {
+        for (int i = 0; i < set.fingerings.GetCount(); ++i)
+            if (const CRect& finger = set.fingerings.GetAt(i).rect;
+                finger.Contains(rest.rect.Center()) && MostlyOverlaps(finger, rest.rect))
+                return true;
+        return false;
+    });
+}
+
 } // namespace vx

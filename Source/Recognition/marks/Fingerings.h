@@ -12,5 +12,6 @@ void DropFingeringsOnArcs(CLocMgrSet& set); ///< decides whether a digit over a 
 
 /// What lengthens no note: a finger beside it may have passed for its dot.
 void DropDotsInFingerings(CLocMgrSet& set);
+void DropRestsOnFingerings(CLocMgrSet& set); ///< A slim 1 also passes for a rest of another voice.
 
 } // namespace vx

@@ -925,6 +925,16 @@ TEST_F(DrawnMarks, AFingerBesideAHeadIsNoDot)
     EXPECT_EQ(set.StaffData(0).stems[1].dots, 1);
 }
 
+TEST_F(DrawnMarks, AFingerIsNoRest)
+{
+    set.rests.AddRest(0, {300, 60, 316, 94}, RestKind::Eighth);
+    set.rests.AddRest(0, {400, 60, 416, 94}, RestKind::Eighth);
+    set.fingerings.AddRect(0, {301, 61, 315, 83});
+    DropRestsOnFingerings(set);
+    ASSERT_EQ(set.rests.GetCount(), 1);
+    EXPECT_EQ(set.rests.GetAt(0).rect.left, 400);
+}
+
 /// Such as that of a held chord, while the rest of another voice stands there.
 TEST_F(DrawnMarks, AFermataBetweenTwoNotesHoldsTheFirstOne)
 {
