@@ -261,7 +261,11 @@ private:
 
     CLocMgrGraceNotes::Record* Take(const SmallNote& note, bool isLong, int flags)
     {
-        RemoveStems([&](const CLocStem& stem) { return MostlyOverlaps(stem.stemRect, note.stem); });
+        const auto isThisHead = [&](const CLocNote& head) { return MostlyOverlaps(head.headRect, note.head); };
+        RemoveStems([&](const CLocStem& stem) { // A steep flag passes for a stem of the same head.
+            return MostlyOverlaps(stem.stemRect, note.stem) ||
+                   (!stem.notes.IsEmpty() && std::all_of(stem.notes.begin(), stem.notes.end(), isThisHead));
+        });
         auto* record = set.graceNotes.AddGroup(staff.staffIndex, note.Box(), PositionOf(note, staff.context), isLong);
         if (record != nullptr) {
             for (CLocStem& stem : staff.stems)

@@ -36,6 +36,7 @@ constexpr double ThinnestPiece = 0.25;                    // a line of the staff
 constexpr double FlagMiddles[] = {1.1, 1.5, 1.9, 2.3};    // full spaces from the free end
 constexpr float SureMargin = 0.8F, SureOfSeveral = 1.7F;  // the latter of two windows together
 constexpr double SmallestSize = 0.5, LargestSize = 0.85;  // of a full one
+constexpr double SmallerAccidental = 0.9;                 // of the size of its head
 constexpr double LargestFlag = 0.72, SmallerFlag = 0.85;  // of a full one, and of the size of its head
 // Of slashes
 constexpr double FlattestSlash = 0.6, SteepestSlash = 1.5;      // rise by column
@@ -133,13 +134,14 @@ bool IsOfAccidental(const CRect& head, const StaffLocData& staff)
 }
 
 /// Of a signature or an accidental. Two small heads a third apart look like a sharp, but no accidental is as high as
-/// their stem.
-bool IsOfSign(const SmallNote& small, const StaffLocData& staff)
+/// their stem. So do two stems with their beams, but no beam leads from a small note to an accidental.
+bool IsOfSign(const SmallNote& small, const SmallNote* before, const StaffLocData& staff)
 {
     const CLocMgrSet& set = staff.owner;
     CRect signature = small.head;
-    const bool isNoAccidental =
-        small.certainty >= CertainUpperHead && small.stem.Height() > HighestAccidental * staff.context.Space();
+    const auto isBeamed = [&] { return before != nullptr && BeamLinesBetween(*before, small, staff.context) > 0; };
+    const bool isNoAccidental = small.certainty >= CertainUpperHead &&
+                                (small.stem.Height() > HighestAccidental * staff.context.Space() || isBeamed());
     return set.keySignatures.HasIntersecting(signature) || set.timeSignatures.HasIntersecting(signature) ||
            set.clefs.HasIntersecting(signature) || (!isNoAccidental && IsOfAccidental(small.head, staff));
 }
@@ -183,7 +185,8 @@ bool BelongsToOtherStaff(const CRect& head, const StaffLocData& staff)
     return false;
 }
 
-std::optional<SmallNote> FindSmallNote(CRect stroke, const StaffLocData& staff, const HeadSizes& sizes)
+std::optional<SmallNote> FindSmallNote(CRect stroke, const SmallNote* before, const StaffLocData& staff,
+                                       const HeadSizes& sizes)
 {
     const int space = staff.context.Space();
     const std::optional<HeadPatch> head = FindHeadPatch(stroke, CLocStem::Lower, staff.context);
@@ -194,7 +197,7 @@ std::optional<SmallNote> FindSmallNote(CRect stroke, const StaffLocData& staff, 
         GoesOnBehind(stroke, head->rect, staff.context) || BelongsToOtherStaff(head->rect, staff))
         return std::nullopt;
     const SmallNote note{stroke, head->rect, CertaintyOfSmallHead(*head, staff)};
-    if (note.certainty < LeastCertainty || IsOfSign(note, staff))
+    if (note.certainty < LeastCertainty || IsOfSign(note, before, staff))
         return std::nullopt;
     return note;
 }
@@ -298,8 +301,8 @@ std::vector<SmallNote> FindSmallNotes(const StaffLocData& staff, const HeadSizes
 {
     std::vector<SmallNote> notes;
     for (const CRect& stroke : StrokesAround(staff)) {
-        const std::optional<SmallNote> note =
-            FindSmallNote(WholeStem(StemIn(stroke, staff.context), staff.context), staff, sizes);
+        const std::optional<SmallNote> note = FindSmallNote(WholeStem(StemIn(stroke, staff.context), staff.context),
+                                                            notes.empty() ? nullptr : &notes.back(), staff, sizes);
         if (note && (notes.empty() || !RectsOverlap(notes.back().head, note->head)))
             notes.push_back(*note);
         else if (note && note->certainty > notes.back().certainty)
@@ -467,13 +470,20 @@ SpottedAccidental FindSmallAccidental(const SmallNote& note, const StaffLocData&
 {
     const double space = staff.context.Space(), size = SizeOf(note, staff.context);
     const int left = note.pointsDown ? note.stem.left : note.head.left;
-    const AccidentalSpotter::Row row =
-        AccidentalSpotter(staff.context, *staff.owner.engine, size)
-            .Along(note.head.Center().y, {left - int(1.5 * size * space), left - int(0.2 * size * space)});
-    for (int i = row.Count() - 1; i >= 0; --i)
-        if (row[i].IsSure())
-            return row[i];
-    return {};
+    const auto findAs = [&](double scale, auto isSure) -> SpottedAccidental {
+        const AccidentalSpotter::Row row =
+            AccidentalSpotter(staff.context, *staff.owner.engine, scale * size)
+                .Along(note.head.Center().y, {left - int(1.5 * size * space), left - int(0.2 * size * space)});
+        for (int i = row.Count() - 1; i >= 0; --i)
+            if (isSure(row[i]))
+                return row[i];
+        return {};
+    };
+    const SpottedAccidental found = findAs(1, [](const SpottedAccidental& sign) { return sign.IsSure(); });
+    // Under the beam of the group, it is plainer in a window that holds less of that.
+    return found.code != AccidentalCode::None
+               ? found
+               : findAs(SmallerAccidental, [](const SpottedAccidental& sign) { return sign.IsPlain(); });
 }
 
 } // namespace vx

@@ -688,6 +688,9 @@ TEST_F(RecognizedMusic, GraceNotesAreReadInChordsAndInHeavyPrint)
               "^70 67+71 ^80 79+83 ^80 76+81 ^73 72+76");
     EXPECT_EQ(read(TEST_DATA "/recognition/flats-of-small-notes.tif"), // with which they look like a p
               " ^82 79 ^80 77+81 74 ^85 82 | 74 ^78 76+79 ^73 70 72 | ^80 77 ^68 65+70 | 70 70");
+    EXPECT_EQ(read(TEST_DATA "/recognition/small-notes-like-sharps.tif"), // with their stems and beams
+              " ^67 ^76 81 ^86 ^90 91 | ^78 88 ^70 ^77 83 | ^73 84 ^76 ^77 79 | ^77 89 ^81 83 | ^75 ^84 88 ^76 ^80 86 "
+              "| ^65 ^73 76 ^80 ^85 88 | ^77 ^79 88 ^79 84 | ^79 91 ^78 84");
     for (const char* page : {TEST_DATA "/recognition/grace-slurs-to-chords.tif", // which bend towards them as flats do
                              TEST_DATA "/recognition/small-notes-before-chords-alone.tif"}) // with no other full heads
         EXPECT_EQ(read(page), " ^84 76+80+83 ^84 76+80+83 ^84 76+80+83 ^84 76+80+83 | "
