@@ -10,7 +10,7 @@ namespace vx {
 /// A located beam: the upper edge of its outermost line, and the stems that it joins, which may be of two staves.
 struct CLocBeamPage : BeamLine
 {
-    static constexpr int MostStems = 32;
+    static constexpr int MostStems = 64; ///< A cadenza may hang on one beam.
 
     /// A stem is known by its place in the table of its staff.
     struct Stem

@@ -726,6 +726,17 @@ TEST_F(RecognizedMusic, GraceNotesOfSmallPrintKeepTheirValues)
     }
 }
 
+TEST_F(RecognizedMusic, ACadenzaMayHangOnOneBeam)
+{
+    const RecognizedScore result({{{"", {CRecogItem{TEST_DATA "/recognition/run-of-36-notes.tif"}}}}});
+    for (const int bar : {0, 1}) {
+        int thirtySeconds = 0;
+        for (const CVerticalEventChunk* event : result.Part().GetStaff(0)->GetMeasure(bar)->CollectVerticalEvents())
+            thirtySeconds += event->CollectVoices().front()->GetDurationCode() == duration::ThirtySecond;
+        EXPECT_EQ(thirtySeconds, 36);
+    }
+}
+
 TEST_F(RecognizedMusic, AWholeNoteRightBehindTheBeamOfItsGraceNotesIsRead)
 {
     const CRecogItem page{TEST_DATA "/recognition/graces-before-whole-notes.tif"};
