@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Files/EnfReadContext.h"
+#include "Score/Measure.h"
 #include "Score/ScoreFiles.h"
 #include "ScoreFixture.h"
 
