@@ -1,4 +1,6 @@
 #include "Score/Chunks/Notes/StemArticulations.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Layout/Fingerings.h"
 #include "UI/MidiViewsTest.h"
 
 namespace vx {
@@ -154,6 +156,24 @@ TEST_F(MidiGestures, AClickOnABarlineOfTheRulerIsItsTime)
         EXPECT_EQ(Midi().GetCursorTime(), 480);
         ClickAt({OnKey(30, 60).x(), 5});
     }
+}
+
+TEST_F(MidiGestures, AFingeringGoesWithItsNote)
+{
+    WriteScore();
+    const CVerticalEventChunk& event = *Stem(0, 1, 1).GetVerticalEvent();
+    CTextChunk& finger = *CTextChunk::Insert(Edit(), Measure(0, 1), event.GetPosition());
+    finger.SetTextDataWithUndo(Edit(), TextData("3", 0));
+    const auto findGap = [&] { return ExtentOfLetters(finger).bottom - FindEdge(event, false); };
+    finger.SetPitchWithUndo(Edit(), finger.GetPitch() - findGap() + HeightOfStep);
+    ShowScore();
+    OpenRoll();
+    const int32_t height = finger.GetPitch();
+    MakeAsOneStep({"", [&] { DragMouse(OnKey(660, 69), OnKey(660, 73)); }, undo::MoveNote, ""});
+    EXPECT_EQ(findGap(), HeightOfStep);
+    EXPECT_GT(finger.GetPitch(), height);
+    Run(commands::Undo);
+    EXPECT_EQ(finger.GetPitch(), height);
 }
 
 TEST_F(MidiGestures, InAScoreTheNotationFollows)

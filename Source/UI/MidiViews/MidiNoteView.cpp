@@ -176,6 +176,10 @@ void CMidiNoteView::ChangeSound(NoteSound sound)
     CEditTransaction& transaction = GetTransaction();
     transaction.CancelOperation();
     transaction.BeginOperation(drag->name);
+    if (sound.key == drag->key)
+        signs = nullptr;
+    else if (signs == nullptr)
+        signs = WatchSigns(*GetPart());
     if (CMidiNote* note = AsNote(FindDraggedEvent()))
         note->SetPitchAndVelocityWithUndo(transaction, sound.key, sound.velocity);
     GetMidi()->FlushChanges();
@@ -223,6 +227,8 @@ void CMidiNoteView::OnLeftButtonUp(uint32_t flags, CPoint point)
     GetMidi()->DeselectAll(true);
     if (CMidiTrackEvent* event = FindDraggedEvent()) {
         if (start != drag->start || length != drag->end - drag->start) {
+            if (signs == nullptr && AsNote(event) != nullptr)
+                signs = WatchSigns(*GetPart());
             ChangeEventTime(GetTransaction(), *event, start, length);
         }
         else {
@@ -238,6 +244,8 @@ void CMidiNoteView::EndDrag()
     CMidiViewBase::EndDrag();
     if (!std::exchange(drag, std::nullopt))
         return;
+    if (const std::unique_ptr<LayoutRenewal> ended = std::move(signs); ended != nullptr)
+        ended->RunNearby(GetTransaction());
     GetTransaction().EndOperation();
     ShowMidiEdit(*GetMidi());
 }

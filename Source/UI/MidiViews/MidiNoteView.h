@@ -3,6 +3,7 @@
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Operations/MidiAtomOperation.h"
 #include "Resources/ResourceTables.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "UI/MidiViews/MidiViewBase.h"
 
 namespace vx {
@@ -68,6 +69,7 @@ private:
     void ShowDraggedTime();
 
     std::optional<EventDrag> drag;
+    std::unique_ptr<LayoutRenewal> signs; ///< From the first change to the end of the drag.
 };
 
 /// Gives an event a new start, and a note a new length too. The notation of a score follows.

@@ -250,6 +250,7 @@ void CMidiPianoRoll::AddNote(int32_t start, int32_t length, int key)
     CEditTransaction& transaction = GetTransaction();
     CMidiTrack& shown = *GetTrack();
     const EditLevel level(transaction, undo::AddNoteInMidiView);
+    const std::unique_ptr<LayoutRenewal> signs = WatchSigns(shown.GetPart());
     MakeRoomForNote(transaction, shown, start, length);
     CMidiMeasure* measure = shown.FindMeasureAt(transaction, start);
     CMidiNote* note = nullptr;
@@ -264,7 +265,8 @@ void CMidiPianoRoll::AddNote(int32_t start, int32_t length, int key)
     for (CMidiNote* piece = note; piece != nullptr; piece = piece->GetNextTiedNote())
         piece->SetFallbackChunkValue(GetVoice());
     if (WriteNoteBack(transaction, *note) == nullptr)
-        transaction.CancelOperation();
+        return transaction.CancelOperation();
+    signs->RunNearby(transaction);
 }
 
 } // namespace vx

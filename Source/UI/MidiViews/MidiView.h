@@ -6,6 +6,8 @@
 #include "MIDI/MidiHint.h"
 #include "MIDI/MidiTypes.h"
 
+#include <memory>
+
 /// What all windows on a document's MIDI model have in common, whichever class of view they derive from.
 namespace vx {
 
@@ -17,6 +19,7 @@ class CMidiSystem;
 class CMidiTrackEvent;
 class CVexmora4Doc;
 class CView;
+class LayoutRenewal;
 
 /// In the order in which the user is offered them.
 enum class MidiViewKind
@@ -155,6 +158,9 @@ void ShowMidiEdit(CMidi& midi);
 /// Within the step of an edit: writes the notes of a score back as notation, or gives free events their instruments.
 void BringUpToDate(CEditTransaction& transaction, CMidiTrack& track);
 void BringUpToDate(CEditTransaction& transaction, CMidiPart& part);
+/// For an edit that gives notes other heights or times: the signs of a score follow when it calls RunNearby at the end
+/// of its step. Null for a MIDI file.
+std::unique_ptr<LayoutRenewal> WatchSigns(const CMidiPart& part);
 
 /// For a new event: the instrument of the staff's voice, or what a free track plays at that time. It is made if need
 /// be.

@@ -52,8 +52,10 @@ public:
             if (former.count(bar->GetId()) == 0)
                 added.push_back(bar.get());
         }
-        if (added.empty())
+        if (added.empty()) {
+            pages.GetRenewal().RunNearby(transaction);
             return pages.PutTextsBack();
+        }
         for (CSystem* bar : added)
             SpaceNaturally(transaction, *bar);
         pages.Run(added);
@@ -84,8 +86,11 @@ bool RunClipboardEdit(Scope* scope, TextId name, Change change)
         const EditLevel level(transaction, name);
         scope->SaveSelectionAll(true);
         std::optional<RoomForNewBars> room;
+        std::unique_ptr<LayoutRenewal> signs;
         if (CPart* part = PartOf(*scope).GetScorePart(); part != nullptr && name == undo::Paste)
             room.emplace(transaction, *part);
+        else
+            signs = WatchSigns(PartOf(*scope));
         if (!change(clipboard, *scope)) {
             transaction.CancelOperation();
             return false;
@@ -96,6 +101,8 @@ bool RunClipboardEdit(Scope* scope, TextId name, Change change)
             scope->ReassignInstruments(transaction);
         if (room)
             room->Make();
+        else if (signs != nullptr)
+            signs->RunNearby(transaction);
     }
     ShowMidiEdit(midi);
     return true;
@@ -121,6 +128,7 @@ bool SnapSelected(Scope* scope)
     const int32_t grid = midi.GetSnapTicks();
     {
         const EditLevel level(midi.GetEditTransaction(), undo::SnapNotes);
+        const std::unique_ptr<LayoutRenewal> signs = WatchSigns(PartOf(*scope));
         MidiQuantizer quantizer;
         quantizer.mode = MidiQuantizer::Lengthen;
         quantizer.selectedOnly = true;
@@ -128,6 +136,8 @@ bool SnapSelected(Scope* scope)
         quantizer.transaction = &midi.GetEditTransaction();
         quantizer.QuantizeDurations(*scope, grid, grid);
         BringUpToDate(midi.GetEditTransaction(), *scope);
+        if (signs != nullptr)
+            signs->RunNearby(midi.GetEditTransaction());
     }
     ShowMidiEdit(midi);
     return true;
@@ -158,6 +168,11 @@ void BringUpToDate(CEditTransaction& transaction, CMidiPart& part)
         ConvertPartMeasuresToScore(part, transaction);
     else
         part.ReassignInstruments(transaction);
+}
+
+std::unique_ptr<LayoutRenewal> WatchSigns(const CMidiPart& part)
+{
+    return part.GetScorePart() != nullptr ? std::make_unique<LayoutRenewal>(*part.GetScorePart()) : nullptr;
 }
 
 // A part

@@ -5,6 +5,7 @@
 #include "MIDI/Midi.h"
 #include "MIDI/MidiTrack.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Operations/EditTransaction.h"
 #include "UI/MidiViews/MidiView.h"
 #include "forms/ui_CMidiEventDialog.h"
@@ -121,8 +122,11 @@ void DeleteMidiEventWithUndo(CMidiTrackEvent& event)
     CEditTransaction& transaction = track.GetMidi().GetEditTransaction();
     {
         const EditLevel level(transaction, undo::DeleteMidiEvent);
+        const std::unique_ptr<LayoutRenewal> signs = WatchSigns(track.GetPart());
         event.DeleteWithUndo(transaction);
         BringUpToDate(transaction, track);
+        if (signs != nullptr)
+            signs->RunNearby(transaction);
     }
     ShowMidiEdit(track.GetMidi());
 }

@@ -7,10 +7,12 @@
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/MidiParam.h"
 #include "MIDI/Midi.h"
+#include "MIDI/MidiTrack.h"
 #include "MIDI/Operations/SingleEventEdits.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Operations/EditTransaction.h"
 #include "UI/MidiViews/MidiNoteView.h"
+#include "UI/MidiViews/MidiView.h"
 
 #include <algorithm>
 
@@ -155,10 +157,17 @@ MidiEventEditors::Applied MidiEventEditors::ApplyEventParams()
             event = GetEvent();
         }
         else {
+            const std::unique_ptr<LayoutRenewal> signs = WatchSigns(note->GetTrack()->GetPart());
             const int voice = VoiceOf(*note);
             const bool changesVoice = voice >= 0 && modified.front()->GetKind() == param::Channel;
             MakeRoomFor(transaction, *note, modified);
             event = note = ChangeNoteWithUndo(transaction, *note, apply);
+            if (signs != nullptr && note != nullptr) { // The notes of a measure whose signs move are new ones.
+                const MidiIdPath path = MidiIdPath::To(*note);
+                signs->RunNearby(transaction);
+                midi.FlushChanges();
+                event = note = AsNote(path.FindEvent(midi));
+            }
             if (changesVoice && note != nullptr && VoiceOf(*note) == voice)
                 TellOfFullVoice();
             if (isEnd && note != nullptr)

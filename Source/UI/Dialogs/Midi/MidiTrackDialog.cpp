@@ -7,6 +7,7 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Operations/EditTransaction.h"
 #include "UI/MidiViews/MidiView.h"
 #include "forms/ui_CMidiTrackDialog.h"
@@ -62,7 +63,10 @@ void CMidiTrackDialog::OnOK()
     }
     if (transposition != 0 && track.IsEditable()) {
         const EditLevel level(transaction, undo::Transpose);
+        const std::unique_ptr<LayoutRenewal> signs = WatchSigns(track.GetPart());
         track.TransposeNotesWithUndo(transaction, transposition, false);
+        if (signs != nullptr)
+            signs->RunNearby(transaction);
     }
     ShowMidiEdit(track.GetMidi());
     EndWithResult(answer::Ok);
