@@ -134,17 +134,41 @@ TEST_F(PageSetup, OnlyALayoutThatIsChosenReplacesMarginsThatCameWithTheScore)
     EXPECT_EQ(FirstPage(), usual);
 }
 
-TEST_F(PageSetup, MusicOnPaperWithoutALayoutIsNotPutOntoTheUsualPaper)
+TEST_F(PageSetup, MusicOnPaperWithoutALayoutStaysOnItWhateverLayoutsThereAre)
 {
-    ActiveDocument()->GetScore().GetParts().front()->pageSetup.UseSheet(148 * UnitsPerMillimetre,
-                                                                        210 * UnitsPerMillimetre);
-    ActiveDocument()->GetScore().RelayoutParts();
+    replies = {Choose("comboBoxTypes", 3), Click("btnAdd"), ok, ok}; // a layout of the user's own, on large paper
+    Run(commands::PageSetup);
+    DocumentPageSetup& setup = ActiveDocument()->GetScore().GetParts().front()->pageSetup;
+    for (const bool isFromOlderVersion : {false, true}) {
+        setup.LoadDefaults();
+        setup.UseSheet(148 * UnitsPerMillimetre, 210 * UnitsPerMillimetre);
+        if (isFromOlderVersion)
+            setup.centerPaper = PageFormat::A4;
+        ActiveDocument()->GetScore().RelayoutParts();
+        const PageFormat own = FirstPage();
+        const size_t steps = ActiveDocument()->GetHistory().UndoCount();
+        replies = {ok};
+        Run(commands::PageSetup);
+        EXPECT_EQ(FirstPage(), own);
+        EXPECT_EQ(ActiveDocument()->GetHistory().UndoCount(), steps);
+        replies = {Choose("comboBoxMargins", 2), ok}; // Facing
+        Run(commands::PageSetup);
+        EXPECT_EQ(setup.mode, DocumentPageSetup::Facing);
+        EXPECT_EQ(std::pair(FirstPage().width, FirstPage().height), std::pair(own.width, own.height));
+        replies = {Choose("comboBoxLeft", 0), ok};
+        Run(commands::PageSetup);
+        EXPECT_EQ(FirstPage(), StoredPresets().back());
+    }
+}
+
+TEST_F(PageSetup, ALayoutThatHasLeftTheListStaysInTheDocument)
+{
+    replies = {Click("btnAdd"), Type("spinBoxTopMargin", "2"), ok, Choose("comboBoxCenter", 4), ok};
+    Run(commands::PageSetup);
     const PageFormat own = FirstPage();
-    replies = {[](QWidget& window) {
-        auto& buttons = Find<QDialogButtonBox>(window, "buttonBox");
-        const bool canEnd = buttons.button(QDialogButtonBox::Ok)->isEnabled();
-        buttons.button(canEnd ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->click();
-    }};
+    EXPECT_EQ(own.topMargin, 2 * UnitsPerInch);
+    QFile::remove(PagePresets::GetUsersFile());
+    replies = {ok};
     Run(commands::PageSetup);
     EXPECT_EQ(FirstPage(), own);
 }

@@ -22,6 +22,7 @@ using Setup = DocumentPageSetup;
 constexpr int AllPartsBox = 1158;
 constexpr int Apply = 20900; // the answer of that button
 constexpr int Separator = -1;
+constexpr int OwnLayout = -1;     // The document has it, and the user's list doesn't.
 constexpr int BuiltInLayouts = 4; // of each paper and orientation
 
 constexpr TextId AvailableLayouts = 46019;
@@ -147,6 +148,13 @@ void CDialogDocumentPageSetup::OnInitDialog()
     if (pageSetup.centerOrientation == PageFormat::NoOrientation)
         pageSetup.centerOrientation = ProgramSettings().GetPageInt(app_setting::DefaultOrientation);
     presets.Load();
+    // Of a document that has got its paper from elsewhere, the two may say something else.
+    const PageFormat first = pageSetup.GetPageFormat(0);
+    if (pageSetup.mode >= Setup::LooseLeaf && pageSetup.mode <= Setup::FacingWithHeaderPage &&
+        first.paperKind <= PageFormat::Custom && first.orientation <= PageFormat::Landscape) {
+        pageSetup.centerPaper = first.paperKind;
+        pageSetup.centerOrientation = first.orientation;
+    }
     FillModeCombo();
     OnModeChanged();
     SelectTemplates();
@@ -232,6 +240,15 @@ void CDialogDocumentPageSetup::RefillLayouts()
     }
     for (int row = 0; row < std::min(int(choices.size()), form->listWidget->count()); ++row)
         choices[row].box->setCurrentIndex(row);
+    for (const LayoutChoice& choice : choices) {
+        const PageFormat& own = pageSetup.templates[choice.slot];
+        const QString description = own.Describe().ToQString();
+        if (UsesPresets() && own.paperKind == paper && own.orientation == GetChoice(*form->comboBoxOrientation) &&
+            choice.box->findText(description) < 0)
+            choice.box->addItem(description, OwnLayout);
+    }
+    if (paper == PageFormat::Custom) // Of its layouts none is the usual one, and each may have another size.
+        SelectTemplates();
     UpdateEditButtons();
 }
 
@@ -258,7 +275,9 @@ void CDialogDocumentPageSetup::UpdateEditButtons()
     form->btnAdd->setEnabled(presets.formats.size() < PagePresets::Capacity);
     form->btnEdit->setEnabled(isUsersOwn);
     form->btnRemove->setEnabled(isUsersOwn);
-    const bool hasLayout = !UsesPresets() || form->listWidget->count() > 0;
+    const bool hasLayout = std::all_of(choices.begin(), choices.end(), [this](const LayoutChoice& choice) {
+        return !Uses(GetMode(), choice.slot) || choice.box->count() > 0;
+    });
     for (const auto button : {QDialogButtonBox::Ok, QDialogButtonBox::Apply})
         form->buttonBox->button(button)->setEnabled(hasLayout);
 }
@@ -322,7 +341,7 @@ void CDialogDocumentPageSetup::CommitAndEnd(int answer)
     ExchangeDialogData(true);
     pageSetup.mode = GetMode();
     for (const LayoutChoice& choice : choices)
-        if (Uses(pageSetup.mode, choice.slot) && choice.box->count() > 0 && !choice.isUntouched)
+        if (Uses(pageSetup.mode, choice.slot) && !choice.isUntouched && GetChoice(*choice.box) != OwnLayout)
             pageSetup.SetTemplate(choice.slot, presets.formats[GetChoice(*choice.box)]);
     if (pageSetup.mode != Setup::FromRecognition) {
         pageSetup.centerPaper = GetChoice(*form->comboBoxTypes);

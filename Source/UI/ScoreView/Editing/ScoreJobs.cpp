@@ -259,6 +259,8 @@ bool ApplyPageSetup(ScoreContext& context, const DocumentPageSetup& setup, const
             continue;
         stages.push_back([&, own, changed = part.get()] { changed->SetPageSetupWithUndo(transaction, own, true); });
     }
+    if (stages.empty())
+        return true;
     stages.push_back([&] { LeaveRecognisedLayout(transaction, score); });
     return RunJob(context, undo::PageSettings, stages);
 }
