@@ -305,6 +305,24 @@ TEST_F(MidiDialogs, ANewProgramChangeLeavesTheOneBeforeAlone)
     }
 }
 
+TEST_F(MidiDialogs, ANewProgramReachesANoteThatBeginsATickBeforeIt)
+{
+    MidiComposer file;
+    file.Track().Track().At(0, {0xC0, 5}).Note(0, 470, 60).Note(479, 480, 62);
+    OpenMidi(file);
+    app->OpenMidiView(*document, MidiViewKind::PianoRoll, nullptr, &Track(1));
+    document->GetMidi().SetCursorTime(480);
+    for (const char* name : {"Violin", "Viola"}) { // The second time it is the same event.
+        replies = {Accept([=](QWidget& dialog) {
+            Find<QWidget>(dialog, "frameP2").findChild<QComboBox*>()->setCurrentText(QLatin1String(name));
+        })};
+        Run(commands::ProgramChange);
+    }
+    const Lines lines = Printed();
+    EXPECT_THAT(lines, IsSupersetOf({"2, 0, Program_c, 0, 5", "2, 479, Program_c, 0, 41"}));
+    EXPECT_EQ(std::count_if(lines.begin(), lines.end(), [](const auto& line) { return line.find("Program") < 9; }), 2);
+}
+
 TEST_F(MidiDialogs, ClicksIntoTheOverviewOpenThem)
 {
     document = Open(MakeMidiFile(Tune()));

@@ -4,6 +4,7 @@
 #include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/Operations/ChannelSetter.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Operations/EditTransaction.h"
@@ -105,8 +106,20 @@ void EditMidiEventWithDialog(CMidiTrackEvent& event, CWnd* parentWindow, const E
         ShowMidiEdit(midi);
 }
 
+/// Where a new program has to stand for the notes from that time on. Those of MIDI files may begin a little early.
+static int32_t FindTimeForProgram(const CMidiTrack& track, int32_t time)
+{
+    const CMidiInstrument* player = track.GetStaff() != nullptr ? nullptr : track.GetInstrumentAt(time);
+    if (player == nullptr || track.FindEventAt(time, status::ProgramChange) != nullptr)
+        return time;
+    const EarlyPlayers early = FindEarlyPlayers(track.GetPart(), time);
+    const auto found = early.find(GetOutputOf(*player));
+    return found == early.end() ? time : time - found->second;
+}
+
 void EditProgramChangeAt(CMidiTrack& track, int32_t time, CWnd& parentWindow)
 {
+    time = FindTimeForProgram(track, time);
     CEditTransaction& transaction = track.GetMidi().GetEditTransaction();
     const bool isNew = track.FindEventAt(time, status::ProgramChange) == nullptr;
     transaction.BeginOperation(isNew ? undo::InsertMidiEvent : undo::ChangeMidiEvent);
