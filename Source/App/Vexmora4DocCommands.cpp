@@ -69,7 +69,7 @@ void CVexmora4Doc::OnSaveAsMusicXml()
                                              [this](const CString& file) { return !SameFile(file, importedFrom); });
     const CString target = AskSaveFileName(file_type::MusicXml, file_type::MusicXml, proposed);
     if (!target.IsEmpty())
-        SaveInFormat(target, SaveFormat::MusicXml);
+        InterruptTypingFor([&] { SaveInFormat(target, SaveFormat::MusicXml); });
 }
 
 void CVexmora4Doc::OnDefaultTempo()

@@ -164,16 +164,19 @@ bool CVexmora4Doc::OnSaveDocument(const CString& filePath) { return SaveInFormat
 
 bool CVexmora4Doc::OnFileSaveAs()
 {
-    InterruptTyping();
-    const uint32_t offered =
-        file_type::MidiFormat0 | file_type::MidiFormat1 | (isScore ? file_type::Score | file_type::MusicXml : 0);
-    const SaveFormat own = GetOwnFormat();
-    uint32_t chosen = 0;
-    const CString target = AskSaveFileName(offered, FileTypeOf(own), DefaultSaveName(), &chosen);
-    if (target.IsEmpty() || IsOpenElsewhere(target, *this))
-        return false;
-    const SaveFormat format = ChooseFormat(target, offered, chosen, own);
-    return (format != SaveFormat::MidiFormat0 || MayJoinTracks(GetMidi())) && SaveInFormat(target, format);
+    bool saved = false;
+    InterruptTypingFor([&] {
+        const uint32_t offered =
+            file_type::MidiFormat0 | file_type::MidiFormat1 | (isScore ? file_type::Score | file_type::MusicXml : 0);
+        const SaveFormat own = GetOwnFormat();
+        uint32_t chosen = 0;
+        const CString target = AskSaveFileName(offered, FileTypeOf(own), DefaultSaveName(), &chosen);
+        if (target.IsEmpty() || IsOpenElsewhere(target, *this))
+            return;
+        const SaveFormat format = ChooseFormat(target, offered, chosen, own);
+        saved = (format != SaveFormat::MidiFormat0 || MayJoinTracks(GetMidi())) && SaveInFormat(target, format);
+    });
+    return saved;
 }
 
 CString CVexmora4Doc::DefaultSaveName() const

@@ -211,6 +211,22 @@ TEST_F(TypingTest, TheKeyForSavingSavesWhatIsBeingTyped)
     EXPECT_EQ(Verse(0), "Credo et excelsis .") << "the old word was selected";
 }
 
+TEST_F(TypingTest, SavingAsAnotherFileHasWhatIsBeingTypedAndDoesNotEndIt)
+{
+    BeginLyrics();
+    Type("Glo");
+    replies = {ChooseFile(PathOf("other.enf"))};
+    Run(SaveAs);
+    EXPECT_FALSE(ActiveDocument()->IsModified());
+    Type("ria");
+    replies = {ChooseFile(PathOf("song.xml"))};
+    Run(SaveAsMusicXml);
+    EXPECT_TRUE(Contents(PathOf("song.xml")).contains(">Gloria<"));
+    Type(" in");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0), "Gloria in ..");
+}
+
 TEST_F(TypingTest, KeysForMenusAndShortcutsTypeNothing)
 {
     BeginLyrics();
