@@ -183,7 +183,10 @@ CString CVexmora4Doc::DefaultSaveName() const
 {
     if (const CString own = GetOrigin().path; !own.IsEmpty()) {
         const CString documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + QLatin1Char('/'));
-        return (CanBeWritten(own) ? PathDirectoryPart(own, true) : documents) + FileTitleOf(own);
+        // Its original stays for comparison.
+        const bool isBesideOriginal = isRetrieved && path.IsEmpty() && QFileInfo::exists(own.ToQString());
+        return (CanBeWritten(own) ? PathDirectoryPart(own, true) : documents) +
+               (isBesideOriginal ? FileNameForTitle(title) : FileTitleOf(own));
     }
     CString folder = TheApp().GetString(isScore ? app_setting::ScoreFolder : app_setting::MidiFolder);
     folder.TrimEndChar('/');

@@ -128,7 +128,7 @@ TEST_F(Recovery, OnlyNoDeletesTheScoreThatTheQuestionNames)
     EXPECT_THAT(ListTempos(), testing::ElementsAre(61));
     EXPECT_TRUE(messages.last().contains(PathOf("a.enf").ToQString())) << messages.last().toStdString();
     EXPECT_EQ(ActiveDocument()->GetTitle(), "a (retrieved)");
-    EXPECT_EQ(ActiveDocument()->DefaultSaveName(), PathOf("a"));
+    EXPECT_EQ(ActiveDocument()->DefaultSaveName(), PathOf("a (retrieved)")) << "the original stays for comparison";
 }
 
 TEST_F(Recovery, WhatWasSavedLaterIsNotReplacedByTheRetrievedScore)
