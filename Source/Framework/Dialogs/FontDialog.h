@@ -4,6 +4,8 @@
 
 #include <QFontDialog>
 
+class QLineEdit;
+
 namespace vx {
 
 /// Asks for a font, beginning with the one given. When the user chooses another one it is written there.
@@ -15,7 +17,10 @@ public:
     int RunModal(); ///< answer::Ok or answer::Cancel
 
 private:
+    void ReplaceSizeField();
+
     FontDescription& font;
+    QLineEdit* size; ///< In points. Qt's own field only knows whole ones.
 };
 
 } // namespace vx

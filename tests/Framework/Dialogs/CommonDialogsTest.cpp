@@ -7,6 +7,7 @@
 
 #include <QAbstractButton>
 #include <QDir>
+#include <QDoubleValidator>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMessageBox>
@@ -163,6 +164,40 @@ TEST_F(GuiTest, AFontIsChangedOnlyWhenTheUserChoosesAnother)
     }
     EXPECT_STREQ(font.faceName, "Liberation Sans");
     EXPECT_GT(std::abs(font.height), 20);
+}
+
+TEST_F(GuiTest, ASizeMayHaveAFraction)
+{
+    const auto findSize = [](const QWidget& dialog) {
+        for (QLineEdit* field : dialog.findChildren<QLineEdit*>())
+            if (qobject_cast<const QDoubleValidator*>(field->validator()) != nullptr)
+                return field;
+        return static_cast<QLineEdit*>(nullptr);
+    };
+    FontDescription font;
+    font.SetFaceName("Liberation Serif");
+    for (const auto& [points, height] : {std::pair("11", -15), {"10.5", -14}, {"9", -12}, {"10", -13}}) {
+        {
+            CFontDialog dialog(font);
+            const WhenModal user([&, typed = points](QWidget&) {
+                findSize(dialog)->selectAll();
+                QTest::keyClicks(findSize(dialog), QLatin1String(typed));
+                dialog.accept();
+            });
+            EXPECT_EQ(dialog.RunModal(), answer::Ok);
+            EXPECT_EQ(font.height, height);
+        }
+        CFontDialog again(font);
+        EXPECT_EQ(findSize(again)->text().toStdString(), points);
+        const WhenModal user([&](QWidget&) {
+            QFont other = again.currentFont();
+            other.setFamily(QStringLiteral("Liberation Sans"));
+            again.setCurrentFont(other);
+            again.accept();
+        });
+        again.RunModal();
+        EXPECT_EQ(font.height, height) << "Another family leaves the size alone.";
+    }
 }
 
 TEST_F(GuiTest, AFontThatIsNotInstalledKeepsItsFaceAndWeightWhenItsSizeIsChanged)
