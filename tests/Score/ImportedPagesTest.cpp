@@ -2256,6 +2256,26 @@ TEST_F(ImportedPages, StavesThatTheUserHasEnlargedStaySoOnOtherPaper)
     }
 }
 
+TEST_F(ImportedPages, SizesOfTextsThatTheUserHasChosenStayOnOtherPaper)
+{
+    const Text bar = Note("C5", 2, "half", Lyric(1, "single", "so")) + Note("D5", 2, "half");
+    Measures measures(60, bar);
+    measures.front() = Start(1, Time("4", 4)) + bar;
+    Import(measures);
+    std::vector<tagETextStyle>& styles = document.GetScore().textStyles.styles;
+    const int32_t usualTitle = styles[CETextStyleMgr::TitleStyle].font.height;
+    for (const int32_t words : {11, 20}) {
+        for (const auto style : {CETextStyleMgr::LyricStyle, CETextStyleMgr::ComposerStyle})
+            styles[style].font.height = -words;
+        for (const double width : {0.66, 1 / 0.66, 1.4, 1 / 1.4}) {
+            UsePaper(width);
+            for (const auto style : {CETextStyleMgr::LyricStyle, CETextStyleMgr::ComposerStyle})
+                EXPECT_EQ(styles[style].font.height, -words) << style << " on paper " << width << " times as wide";
+        }
+        EXPECT_EQ(styles[CETextStyleMgr::TitleStyle].font.height, usualTitle);
+    }
+}
+
 TEST_F(ImportedPages, StavesAndLinesThatTheUserMovesTogetherKeepOffTheNotesAndSignsOfTheNext)
 {
     const Text dynamic = Direction(Tag("dynamics", Tag("pp")), Tag("staff", 1));

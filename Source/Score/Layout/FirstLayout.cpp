@@ -67,7 +67,7 @@ void LayOut(CEditTransaction& transaction, CPart& part, LayoutDraft::Terms terms
     std::optional<WordSizes> wordSizes;
     if (sizeOfStaves)
         terms.wordSizes = &wordSizes.emplace(*part.GetScore(), *sizeOfStaves);
-    if (former == nullptr || !former->wereScanned)
+    if (former == nullptr || (!former->wereScanned && !HasChosenLyrics(transaction, part, former->format)))
         EnlargeLyrics(part);
     const WantedStaves wanted = FindWantedStaves(part, sizeOfStaves, former);
     ChooseStaffSize(part, 1, wanted);
@@ -95,7 +95,7 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
     LayoutDraft::Terms terms{sides};
     terms.barsPerLine = static_cast<size_t>(std::max(barsPerLine, 0));
     terms.isCancelled = isCancelled;
-    FitTextsToPaper(part, PageFormat());
+    FitTextsToPaper(part, nullptr);
     LayOut(transaction, part, terms, sizeOfStaves, linesOfFile);
 }
 

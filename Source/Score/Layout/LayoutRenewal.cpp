@@ -935,7 +935,7 @@ void LayoutRenewal::RunWithNewLines(CEditTransaction& transaction)
     const SharedDynamics sharedDynamics(part);
     CScore& score = *part.GetScore();
     const CETextStyleMgr formerStyles = score.textStyles;
-    FitTextsToPaper(part, formerPaper.format);
+    FitTextsToPaper(part, &formerPaper.format);
     LayOutOnOtherPaper(transaction, part, FindSides(), before->besideNotes, formerPaper);
     sharedDynamics.Follow();
     former.MakeUndoable(transaction);

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace vx {
 
@@ -144,24 +145,41 @@ void EnlargeLyrics(CPart& part)
     font.height = std::min(font.height, -static_cast<int32_t>(std::lround(ReadableLyrics * size)));
 }
 
-double FitWordsToLine(CEditTransaction& transaction, CPart& part)
+static double FindExcessOfWords(CEditTransaction& transaction, CPart& part, const PageFormat& page)
 {
-    constexpr double Smallest = 0.5;
     std::vector<CSystem*> bars;
     for (const auto& bar : part.GetSystemManager().GetSystems()) {
         if (HasLyrics(*bar))
             bars.push_back(bar.get());
     }
-    const double excess = LineFiller(transaction, bars, part.pageSetup.GetPageFormat(0)).FindExcessOfWords();
+    return LineFiller(transaction, bars, page).FindExcessOfWords();
+}
+
+bool HasChosenLyrics(CEditTransaction& transaction, CPart& part, const PageFormat& former)
+{
+    int32_t& height = part.GetScore()->textStyles.styles[CETextStyleMgr::LyricStyle].font.height;
+    const auto usual = -static_cast<int32_t>(std::lround(ReadableLyrics * FindSizeForPaper(former)));
+    if (height <= usual)
+        return false;
+    const int32_t own = std::exchange(height, usual);
+    const double excess = FindExcessOfWords(transaction, part, former);
+    height = own;
+    return excess <= 1; // else the program has made them smaller
+}
+
+double FitWordsToLine(CEditTransaction& transaction, CPart& part)
+{
+    constexpr double Smallest = 0.5;
+    const double excess = FindExcessOfWords(transaction, part, part.pageSetup.GetPageFormat(0));
     const double factor = std::clamp(1 / excess, Smallest, 1.0);
     int32_t& height = part.GetScore()->textStyles.styles[CETextStyleMgr::LyricStyle].font.height;
     height = static_cast<int32_t>(height * factor);
     return factor;
 }
 
-void FitTextsToPaper(CPart& part, const PageFormat& former)
+void FitTextsToPaper(CPart& part, const PageFormat* former)
 {
-    const double before = FindSizeForPaper(former);
+    const double before = former == nullptr ? 1 : FindSizeForPaper(*former);
     const double now = FindSizeForPaper(part.pageSetup.GetPageFormat(0));
     CETextStyleMgr usual;
     usual.styles[CETextStyleMgr::LyricStyle].font.height = -ReadableLyrics;
@@ -170,7 +188,8 @@ void FitTextsToPaper(CPart& part, const PageFormat& former)
         const int32_t usualHeight = usual.styles[i].font.height;
         int32_t& height = part.GetScore()->textStyles.styles[i].font.height;
         const bool isUsual = height == std::lround(usualHeight * before); // What was rounded once comes back.
-        height = static_cast<int32_t>(std::lround(isUsual ? usualHeight * now : height * now / before));
+        if (isUsual || former == nullptr)
+            height = static_cast<int32_t>(std::lround((isUsual ? usualHeight : height) * now));
     }
     for (const auto& bar : part.GetSystemManager().GetSystems()) // beside the names of the staves
         bar->SetParam(CSystem::LeftIndent,

@@ -50,13 +50,15 @@ void ChooseStaffSize(CPart& part, double factor, WantedStaves wanted);
 constexpr int32_t ReadableLyrics = 15;
 /// Words are made large enough for that.
 void EnlargeLyrics(CPart& part);
+/// Returns whether the words are smaller than the program has made them on their former paper.
+bool HasChosenLyrics(CEditTransaction& transaction, CPart& part, const PageFormat& former);
 /// Where the words of a bar need more than a whole line, all words get smaller. Returns how much smaller, because the
 /// staves follow them.
 double FitWordsToLine(CEditTransaction& transaction, CPart& part);
 
-/// On narrow paper staves are smaller. This gives titles, names and words the size that goes with them. Those of new
-/// music are made for a PageFormat() until then.
-void FitTextsToPaper(CPart& part, const PageFormat& former);
+/// On narrow paper staves are smaller. This gives titles, names and words the size that goes with them, but sizes that
+/// the user has chosen stay. Those of new music, which has no former paper, are made for a PageFormat() until then.
+void FitTextsToPaper(CPart& part, const PageFormat* former);
 
 /// The sizes of words and rehearsal marks in new music. They follow the staves beside which they stand.
 class WordSizes
