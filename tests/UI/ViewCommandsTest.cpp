@@ -253,6 +253,11 @@ TEST_F(ViewCommands, WordsThatAreShownAgainHaveRoom)
     ActiveDocument()->SetPageInt(setting::Lyrics, setting::HideLyrics);
     Run(commands::ShowLyrics);
     EXPECT_FALSE(HasCrowdedLyrics(Measure(0, 0), 0));
+    Run(commands::Undo);
+    EXPECT_EQ(ActiveDocument()->GetPageInt(setting::Lyrics), setting::HideLyrics) << "One step takes back all of it.";
+    Run(commands::Redo);
+    EXPECT_EQ(ActiveDocument()->GetPageInt(setting::Lyrics), setting::ShowLyrics);
+    EXPECT_FALSE(HasCrowdedLyrics(Measure(0, 0), 0));
 }
 
 TEST_F(ViewCommands, EachOptionIsTickedWhileItHoldsAndShowsAtOnce)

@@ -31,6 +31,13 @@ void ScoreChordAppearanceSetting::Set(CScore& score, int32_t choice) const
     score.GetDocument().SetPageInt(setting::ChordAppearance, choice);
 }
 
+int32_t ScoreLyricsSetting::Get(const CScore& score) const { return score.GetDocument().GetPageInt(setting::Lyrics); }
+
+void ScoreLyricsSetting::Set(CScore& score, int32_t choice) const
+{
+    score.GetDocument().SetPageInt(setting::Lyrics, choice);
+}
+
 int32_t ScorePartNamesSetting::Get(const CScore& score) const
 {
     return score.GetDocument().GetPageInt(setting::PartNames);

@@ -52,6 +52,14 @@ struct ScoreChordAppearanceSetting : ScoreSetting<CScore, int32_t>
 };
 using COpScoreChordAppearance = ValueOperation<ScoreChordAppearanceSetting>;
 
+/// The value is setting::Lyrics, which the document keeps.
+struct ScoreLyricsSetting : ScoreSetting<CScore, int32_t>
+{
+    int32_t Get(const CScore& score) const;
+    void Set(CScore& score, int32_t choice) const;
+};
+using COpScoreLyrics = ValueOperation<ScoreLyricsSetting>;
+
 /// The value is a setting::PartNamesChoice, which the document keeps.
 struct ScorePartNamesSetting : ScoreSetting<CScore, int32_t>
 {

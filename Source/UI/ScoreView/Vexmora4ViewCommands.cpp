@@ -114,6 +114,7 @@ void EditDocumentPreferences(ScoreContext& editing)
     CScore& score = editing.GetScore();
     const int32_t chords = document.GetPageInt(setting::ChordAppearance);
     const auto sizes = ScoreChordSizesSetting().Get(score);
+    const int32_t lyrics = ScoreLyricsSetting().Get(score);
     if (!document.ShowPreferences())
         return;
     const auto chosenSizes = ScoreChordSizesSetting().Get(score);
@@ -124,6 +125,10 @@ void EditDocumentPreferences(ScoreContext& editing)
     }
     if (chosenSizes != sizes)
         ChangeChordSizes(editing, chosenSizes);
+    if (lyrics != setting::ShowLyrics && ScoreLyricsSetting().Get(score) == setting::ShowLyrics) {
+        ScoreLyricsSetting().Set(score, lyrics);
+        ShowLyrics(editing);
+    }
     for (const auto& part : score.GetParts())
         part->GetSystemManager().RenumberBars();
     score.RelayoutParts();

@@ -43,6 +43,8 @@ void EditPageSetup(ScoreContext& editing);
 /// Diagrams need room that names do not, so a choice is an edit with its own step. A choice right after another one
 /// takes that one back first, with the room that it made.
 void ChooseChordAppearance(ScoreContext& editing, int32_t choice);
+/// Where that takes other spaces between the notes, it is an edit with its own step.
+void ShowLyrics(ScoreContext& editing);
 /// Returns false when no notes and no rests are selected.
 bool MoveSelectionToVoice(ScoreContext& editing, int voice);
 

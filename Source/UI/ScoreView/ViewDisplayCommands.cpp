@@ -103,22 +103,14 @@ bool HasCrowdedLyrics(const CSystem& bar)
     });
 }
 
-/// Music that was spaced while its words were hidden has no room for them.
-void ShowLyrics(ScoreContext& editing)
+std::vector<CSystem*> FindBarsWithCrowdedLyrics(const CScore& score)
 {
-    if (DocumentOf(editing).GetPageInt(setting::Lyrics) == setting::ShowLyrics)
-        return;
-    DocumentOf(editing).SetPageInt(setting::Lyrics, setting::ShowLyrics);
-    CScore& score = editing.GetScore();
-    score.RelayoutParts();
-    const EditLevel step(editing.GetTransaction(), undo::ApplyAutoSpace);
-    for (const auto& part : score.GetParts()) {
-        const std::vector<std::unique_ptr<CSystem>>& bars = part->GetSystemManager().GetSystems();
-        for (size_t index = 0; index < bars.size() && !part->pageSetup.FollowsScan(); ++index)
-            if (HasCrowdedLyrics(*bars[index]))
-                SpaceEditedWords(editing.GetTransaction(), *bars[index]);
-    }
-    ShowChangedSetting(editing);
+    std::vector<CSystem*> crowded;
+    for (const auto& part : score.GetParts())
+        for (const auto& bar : part->GetSystemManager().GetSystems())
+            if (!part->pageSetup.FollowsScan() && HasCrowdedLyrics(*bar))
+                crowded.push_back(bar.get());
+    return crowded;
 }
 
 ViewCommand ChordsCommand(CommandId command, int32_t choice)
@@ -236,6 +228,27 @@ void ChooseChordAppearance(ScoreContext& editing, int32_t choice)
         }
     }
     editing.GetView().ShowEditedScore();
+}
+
+/// Music that was spaced while its words were hidden has no room for them.
+void ShowLyrics(ScoreContext& editing)
+{
+    CScore& score = editing.GetScore();
+    const ScoreLyricsSetting words;
+    const int32_t before = words.Get(score);
+    if (before == setting::ShowLyrics)
+        return;
+    words.Set(score, setting::ShowLyrics);
+    score.RelayoutParts();
+    if (const std::vector<CSystem*> crowded = FindBarsWithCrowdedLyrics(score); !crowded.empty()) {
+        words.Set(score, before); // An undo takes the words back with the room that they need.
+        const EditLevel step(editing.GetTransaction(), undo::SetLyric);
+        editing.GetTransaction().Run<COpScoreLyrics>(score, setting::ShowLyrics);
+        for (CSystem* bar : crowded)
+            if (HasCrowdedLyrics(*bar)) // The room of another one may have been enough.
+                SpaceEditedWords(editing.GetTransaction(), *bar);
+    }
+    ShowChangedSetting(editing);
 }
 
 void RegisterDisplayCommands()
