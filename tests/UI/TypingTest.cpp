@@ -222,9 +222,13 @@ TEST_F(TypingTest, SavingAsAnotherFileHasWhatIsBeingTypedAndDoesNotEndIt)
     replies = {ChooseFile(PathOf("song.xml"))};
     Run(SaveAsMusicXml);
     EXPECT_TRUE(Contents(PathOf("song.xml")).contains(">Gloria<"));
+    PressKey(Qt::Key_Left);
+    PressKey(Qt::Key_S, Qt::ControlModifier);
+    Type("'");
+    PressKey(Qt::Key_End);
     Type(" in");
     PressKey(Qt::Key_Escape);
-    EXPECT_EQ(Verse(0), "Gloria in ..");
+    EXPECT_EQ(Verse(0), "Glori'a in ..");
 }
 
 TEST_F(TypingTest, KeysForMenusAndShortcutsTypeNothing)

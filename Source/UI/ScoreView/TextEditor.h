@@ -35,6 +35,7 @@ public:
     const CRect& GetBox() const { return box; }
 
     Place GetCaret() const { return caret; }
+    void SetCaret(Place place) { MoveCaret(Clamped(place), false); }
     bool IsCaretAtStart() const;
     bool IsCaretAtEnd() const;
     bool HasSelection() const;

@@ -223,6 +223,7 @@ void ScoreTyping::GoOnAfter(const std::function<void()>& action)
     const Typed before = typed;
     const int style = wasText ? editor->GetText().styleIndex : 0;
     const bool wasSelected = wasText && editor->HasSelection(); // What is typed next replaces it.
+    const CTextEditor::Place caret = wasText ? editor->GetCaret() : CTextEditor::Place();
     newestText.reset();
     Interrupt();
     action();
@@ -247,7 +248,7 @@ void ScoreTyping::GoOnAfter(const std::function<void()>& action)
     if (wasSelected)
         editor->SelectAll();
     else
-        editor->OnKey(VirtualKeyEnd, false);
+        editor->SetCaret(caret);
     typed.hasLetters = before.hasLetters;
     typed.followsHeldWord = before.followsHeldWord;
     typed.followsLetters = before.followsLetters;
