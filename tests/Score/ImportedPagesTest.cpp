@@ -2236,6 +2236,37 @@ TEST_F(ImportedPages, MusicThatLeavesItsScanKeepsItsLinesAndTheSizeOfItsWords)
     EXPECT_EQ(height, before);
 }
 
+/// The titles of its pieces, and the lines that no longer fit, take room from pages that were full without them.
+TEST_F(ImportedPages, TheLinesOfABookThatLeavesItsScanStandOutFromTheirStaves)
+{
+    constexpr int BarsOfPiece = 24, PieceCount = 4;
+    Text bar;
+    for (int note = 0; note < 4; ++note)
+        bar += Note("C5", 1, "quarter");
+    Measures measures(BarsOfPiece * PieceCount, bar);
+    measures.front() = Start(1, Time("4", 4)) + bar;
+    CEditTransaction building(document, nullptr);
+    const CString file = MakeFile(Score(std::vector<Measures>(4, measures)));
+    ASSERT_TRUE(MusicXMLImporter(document.GetScore(), progress).Import(building, file));
+    const DocumentPageSetup onPaper = Part().pageSetup;
+    for (int page = 0; page < PieceCount; ++page) {
+        PageFormat scanned = onPaper.GetPageFormat(0);
+        scanned.width = scanned.width * 5 / 4;
+        scanned.height = scanned.height * 5 / 4;
+        Part().pageSetup.AddRecognizedPage(scanned);
+        CSystem& first = *Part().GetSystemManager().GetSystem(page * BarsOfPiece);
+        if (page == 0)
+            continue;
+        first.GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+        first.GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+        AddHeadingOfPiece(building, *first.GetMeasure(0), TextData("Another Psalm", CETextStyleMgr::TitleStyle));
+    }
+    Part().pageSetup.mode = DocumentPageSetup::FromRecognition;
+    Part().Relayout();
+    Part().SetPageSetupWithUndo(document.GetTransaction(), onPaper, true);
+    ExpectLinesToStandOut();
+}
+
 /// Whoever needs large print needs it on any paper, again and again.
 TEST_F(ImportedPages, StavesThatTheUserHasEnlargedStaySoOnOtherPaper)
 {

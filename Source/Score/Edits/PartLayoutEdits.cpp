@@ -170,6 +170,7 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     const bool isOnPaper = !wasScanned && !setup.FollowsScan();
     std::optional<LinesOnPaper> linesBefore;
     std::optional<LayoutRenewal> renewal;
+    bool hasNewLines = false;
     if (keepLineBreaks && !setup.FollowsScan() && HasOtherPaper(pageSetup, setup)) {
         linesBefore = JudgeLines(transaction, *this);
         renewal.emplace(*this);
@@ -198,8 +199,9 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     if (renewal) {
         Paginate(false);
         renewal->PutSignsBesideNotes(transaction);
-        if ((wasScanned && lines.LackRoomOn(setup.GetPageFormat(0))) ||
-            !SuitNewPaper(*linesBefore, JudgeLines(transaction, *this), wasScanned))
+        hasNewLines = (wasScanned && lines.LackRoomOn(setup.GetPageFormat(0))) ||
+                      !SuitNewPaper(*linesBefore, JudgeLines(transaction, *this), wasScanned);
+        if (hasNewLines)
             renewal->RunWithNewLines(transaction);
         else if (const bool areSpaced = SpaceTighterBars(transaction, *this, lines);
                  linesBefore->areOurs && !wasScanned) {
@@ -224,7 +226,13 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
         texts->PutBack(transaction, *this);
     Relayout();
     if (renewal || (wasScanned && !setup.FollowsScan()))
-        KeepPageTexts(transaction, *this, [&] { SaveLastPage(transaction, *this); });
+        KeepPageTexts(transaction, *this, [&] { SaveLastPage(transaction, *this, wasScanned); });
+    if (hasNewLines)
+        KeepPageTexts(transaction, *this, [&] {
+            transaction.Run<COpPartPageTemplates>(*this, WithLowerMargin(setup, roomOfFoot));
+            renewal->FillPages(transaction);
+            transaction.Run<COpPartPageTemplates>(*this, setup);
+        });
     verses.PutBack(transaction);
 }
 

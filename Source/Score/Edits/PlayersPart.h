@@ -72,7 +72,8 @@ bool AreLinesHalfEmpty(CEditTransaction& transaction, const CPart& part);
 
 /// Nobody wants to turn to a page for a line or two: where it helps, all lines move together. The part must be
 /// paginated, and is again.
-void SaveLastPage(CEditTransaction& transaction, CPart& part);
+/// Where lines must stay apart, each stands farther from the next one than its staves do from each other.
+void SaveLastPage(CEditTransaction& transaction, CPart& part, bool keepsLinesApart = false);
 /// The same for the last page before a forced break, which comes behind this bar.
 void SaveLastPageBefore(CEditTransaction& transaction, CPart& part, const CSystem& lastBar);
 

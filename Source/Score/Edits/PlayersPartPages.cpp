@@ -3,6 +3,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Layout/FilledPages.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/LineRefill.h"
 #include "Score/Layout/Movements.h"
@@ -187,7 +188,8 @@ static void GiveLastLineCompany(CEditTransaction& transaction, CPart& part, cons
 }
 
 /// Moves the lines from one bar to another together, if these then take a page less. Returns whether they do.
-static bool SavePage(CEditTransaction& transaction, CPart& part, int firstBar, int lastBar)
+static bool SavePage(CEditTransaction& transaction, CPart& part, int firstBar, int lastBar,
+                     bool keepsLinesApart = false)
 {
     constexpr size_t FewLines = 2, LeastPart = 2; // of a page that holds many lines, or few
     constexpr int Step = 6;                       // per cent
@@ -202,6 +204,8 @@ static bool SavePage(CEditTransaction& transaction, CPart& part, int firstBar, i
     const SpacesOfLines spaces(part, firstBar, lastBar);
     for (int percent = 100 - Step; percent >= SpacesOfLines::LeastPercent; percent -= Step) {
         spaces.Scale(transaction, percent);
+        if (keepsLinesApart && !AreLinesApart(part))
+            break;
         if (part.GetPageCount() < pageCount)
             return true;
     }
@@ -213,10 +217,10 @@ static bool SavePage(CEditTransaction& transaction, CPart& part, int firstBar, i
     return false;
 }
 
-void SaveLastPage(CEditTransaction& transaction, CPart& part)
+void SaveLastPage(CEditTransaction& transaction, CPart& part, bool keepsLinesApart)
 {
     const CSystem& lastBar = *part.GetSystemManager().GetLastSystem();
-    if (!SavePage(transaction, part, 0, lastBar.GetIndex()))
+    if (!SavePage(transaction, part, 0, lastBar.GetIndex(), keepsLinesApart))
         GiveLastLineCompany(transaction, part, lastBar);
 }
 

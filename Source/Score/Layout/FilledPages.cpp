@@ -177,6 +177,15 @@ void WidenGaps(const ScorePage& page, Gaps gaps)
 
 } // namespace
 
+bool AreLinesApart(const CPart& part)
+{
+    return std::all_of(part.GetPages().begin(), part.GetPages().end(), [](const auto& page) {
+        const GapsOnPage found(*page);
+        return std::equal(found.betweenLines.begin(), found.betweenLines.end(), found.widestBesideLines.begin(),
+                          [](int32_t gap, double besideLines) { return gap >= besideLines; });
+    });
+}
+
 double FindFactorForDistances(const ScorePage& page)
 {
     constexpr double ShareOfStaves = 0.75; // of the height; the words of songs keep their size

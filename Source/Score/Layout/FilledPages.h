@@ -15,4 +15,7 @@ void FillPages(CPart& part, const SymbolSides& sides);
 /// from their staves; 1 when they do.
 double FindFactorForDistances(const ScorePage& page);
 
+/// Returns whether each line stands farther from the next one on its page than the staves of these two stand apart.
+bool AreLinesApart(const CPart& part);
+
 } // namespace vx

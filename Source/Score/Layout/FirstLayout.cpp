@@ -83,7 +83,6 @@ void LayOut(CEditTransaction& transaction, CPart& part, LayoutDraft::Terms terms
     if (terms.isCancelled())
         return;
     EndHairpinsBeforeLines(transaction, part);
-    FillPages(part, terms.sides);
 }
 
 } // namespace
@@ -97,6 +96,8 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
     terms.isCancelled = isCancelled;
     FitTextsToPaper(part, nullptr);
     LayOut(transaction, part, terms, sizeOfStaves, linesOfFile);
+    if (!isCancelled())
+        FillPages(part, sides);
 }
 
 void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, SignsBesideNotes signs,

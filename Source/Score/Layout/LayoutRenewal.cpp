@@ -135,7 +135,7 @@ struct LayoutRenewal::FreshLayout : FreshSigns
         : FreshSigns(part, sides, atHeads, linesOfPages, chooseLines)
     {
         part.Paginate(false);
-        FillPages(part, sides);
+        vx::FillPages(part, sides);
     }
 };
 
@@ -746,12 +746,14 @@ void LayoutRenewal::RunNearby(CEditTransaction& transaction, bool placesNewSigns
     KeepValues([&](const auto& table) { table.KeepUnreached(fresh, placesNewSigns); });
     if (ShareRoomBetweenStaves(part, fresh.former, *fresh.needed, before->pages.lineCounts))
         part.Paginate(false);
-    if (CountLinesOfPages(part) != before->pages.lineCounts) { // The others on the page move together instead.
+    const bool hasLeftScan = formerPaper.wereScanned && !part.pageSetup.FollowsScan(); // Its pages held other lines.
+    if (!hasLeftScan &&
+        CountLinesOfPages(part) != before->pages.lineCounts) { // The others on the page move together instead.
         const LayoutValues kept(part);
         fresh.needed->Restore();
         part.Paginate(false);
         const std::vector<size_t> linesOfFreshPages = CountLinesOfPages(part);
-        FillPages(part, sides);
+        vx::FillPages(part, sides);
         const LayoutValues filled(part); // Only the spaces of these pages are of use.
         kept.Restore();
         filled.Of<MeasureParamSetting>().Restore();
@@ -911,12 +913,13 @@ void LayoutRenewal::PutTitlesBack(CEditTransaction& transaction) const
     before->titles->PutBack(transaction, part);
 }
 
-void LayoutRenewal::FillPagesAnew() const
+void LayoutRenewal::FillPages(CEditTransaction& transaction) const
 {
-    for (const auto& bar : part.GetSystemManager().GetSystems())
-        bar->SetParam(CSystem::TopOffset, 0);
     part.Paginate(false);
-    FillPages(part, FindSides());
+    const LayoutValues former(part);
+    vx::FillPages(part, FindSides());
+    former.MakeUndoable(transaction);
+    part.Relayout();
 }
 
 void LayoutRenewal::RunWithNewLines(CEditTransaction& transaction)

@@ -79,7 +79,7 @@ void ChooseNewLines(CEditTransaction& building, CPart& part)
 {
     LayoutRenewal layout(part);
     KeepPageTexts(building, part, [&] { layout.RunWithNewLines(building); });
-    layout.FillPagesAnew(); // A title that is back again takes room from the first one.
+    layout.FillPages(building);
 }
 
 /// Those of the source stay, as far as the notes have room in them.
