@@ -240,6 +240,34 @@ TEST_F(StaffLineTest, NamesStandBesideTheStavesAlsoWithoutAnIndent)
     EXPECT_EQ(musicWithNames, music);
 }
 
+TEST_F(StaffLineTest, NamesWithoutRoomAreShortAndKeepOffTheEdgeOfThePaper)
+{
+    constexpr int32_t Unprinted = 5 * UnitsPerMillimetre;
+    Staff(0).SetName("Soprano");
+    Staff(0).SetShortName("S.");
+    const auto draw = [&](int names) {
+        document.SetPageInt(setting::PartNames, names);
+        return PagePrinter(score, 200).Render(0);
+    };
+    for (const auto& [margin, isShort] : {std::pair(2 * Unprinted, true), {4 * Unprinted, false}}) {
+        for (PageFormat& format : Part().pageSetup.templates)
+            format.leftMargin = margin;
+        for (const auto& bar : Manager().GetSystems())
+            bar->SetParam(CSystem::LabelPosition, Unprinted - margin);
+        Part().Relayout();
+        const QImage page = draw(setting::NamesOnly);
+        EXPECT_GE(InkBox(page, page.rect()).left(), 200 * Unprinted / UnitsPerInch - 1) << margin;
+        EXPECT_EQ(page == draw(setting::AbbreviateOnlyFirstLine), isShort) << margin;
+        EXPECT_NE(page, draw(setting::NoPartNames)) << margin;
+    }
+    Part().pageSetup.templates.fill(Paper(20000, 30000));
+    for (PageFormat& format : Part().pageSetup.templates)
+        format.leftMargin = 2 * Unprinted;
+    Staff(0).SetShortName("Soprano");
+    Part().Relayout();
+    EXPECT_EQ(draw(setting::AbbreviateOnlyFirstLine), draw(setting::NoPartNames)) << "nobody could read it";
+}
+
 TEST_F(StaffLineTest, ALongTitleGoesOnInFurtherLinesAndStaysLegible)
 {
     Part().showTitle = true;

@@ -86,12 +86,26 @@ size_t LastWithSameName(const SystemLine& line, size_t index)
     return index;
 }
 
+/// A scanned line that had no names may lack the room for them.
+bool CanReadNames(ScoreDrawContext& context, const SystemLine& line)
+{
+    const auto& staffLines = line.GetStaffLines();
+    return std::all_of(staffLines.begin(), staffLines.end(), [&](const auto& staffLine) {
+        const CStaff& staff = staffLine->GetStaff();
+        context.SetCurrentStaff(staffLine.get());
+        return staffLine->IsOssia() || staff.GetShortName().IsEmpty() ||
+               CanReadInstrumentName(context, staff.GetName(), line.GetNamesX(), false);
+    });
+}
+
 void DrawPartNames(ScoreDrawContext& context, const SystemLine& line)
 {
     const int32_t choice = line.GetPart().GetProperties().GetPageInt(setting::PartNames);
     const bool opensPart = line.IsFirstOfPart();
-    const bool full = opensPart && (choice == setting::NamesAndAbbreviations || choice == setting::NamesOnly);
-    const bool abbreviated = choice == setting::NamesAndAbbreviations || choice == setting::AbbreviationsOnly ||
+    const bool named = opensPart && (choice == setting::NamesAndAbbreviations || choice == setting::NamesOnly);
+    const bool full = named && CanReadNames(context, line);
+    const bool abbreviated = named || choice == setting::NamesAndAbbreviations ||
+                             choice == setting::AbbreviationsOnly ||
                              (opensPart && choice == setting::AbbreviateOnlyFirstLine);
     size_t firstUnnamed = 0;
     for (size_t i = 0; i < line.GetStaffLines().size(); ++i) {
@@ -102,8 +116,9 @@ void DrawPartNames(ScoreDrawContext& context, const SystemLine& line)
         context.SetCurrentStaff(&staffLine);
         if ((full || abbreviated) && i >= firstUnnamed) {
             const size_t last = LastWithSameName(line, i);
-            DrawInstrumentName(context, full ? staff.GetName() : staff.GetShortName(), line.GetNamesX(), !full,
-                               line.GetStaffLines()[last].get());
+            const CString& name = full ? staff.GetName() : staff.GetShortName();
+            if (full || CanReadInstrumentName(context, name, line.GetNamesX(), true))
+                DrawInstrumentName(context, name, line.GetNamesX(), !full, line.GetStaffLines()[last].get());
             firstUnnamed = last + 1;
         }
         else if (choice == setting::PartNumbers) {

@@ -375,21 +375,33 @@ TextData BreakName(const CString& text)
     return lines;
 }
 
-void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, bool small, const StaffLine* last)
+namespace {
+
+/// Returns how far apart its lines stand in layout units.
+double FindPitchOfNames(const ScoreDrawContext& context)
 {
-    const PageLayoutRecord* page = PageToDrawOn(context);
-    if (page == nullptr || !context.HasCurrentStaff() || text.IsEmpty())
-        return;
-    const StaffLineRecord& staff = context.GetStaffRecord();
-    const StaffLineRecord* lastStaff = last == nullptr ? nullptr : context.FindStaffRecord(last);
-    const int bottom = (lastStaff == nullptr ? staff : *lastStaff).BottomY();
-    // A name that would run into the brace takes two lines, and gets smaller when that isn't enough. Whole pixels would
-    // let the screen and the printer break it differently, so it is measured in layout units.
+    return CTextDataDrawer::GetLinePitch(context.GetTextStyles().GetStyle(CETextStyleMgr::PartNameStyle),
+                                         CTextDataDrawer::InLayoutUnits);
+}
+
+/// How the name of a staff stands before it. Whole pixels would let the screen and the printer break it differently, so
+/// it is measured in layout units.
+struct NameBeforeStaff
+{
+    TextData lines;
+    double size = 1; ///< times that of its style
+    int x = 0;       ///< on the page
+};
+
+/// A name that would run into the brace takes two lines, and gets smaller when that isn't enough.
+NameBeforeStaff PlaceName(const ScoreDrawContext& context, const PageLayoutRecord& page, const CString& text, int x,
+                          bool small)
+{
     const double scale = small ? FindScaleOfShortNames(context.GetTextStyles()) : 1;
-    const int mostInMargin = page->leftMargin * 3 / 4;
+    const int mostInMargin = std::max(page.leftMargin - UnprintableEdge, 0);
     x = std::max(x, -mostInMargin); // A narrow margin would cut it off.
-    const int start = page->left + page->leftMargin + x;
-    const double room = staff.x - BraceWidth - start;
+    const int start = page.left + page.leftMargin + x;
+    const double room = context.GetStaffRecord().x - BraceWidth - start;
     constexpr int Style = CETextStyleMgr::PartNameStyle;
     const auto measure = [&](const TextData& lines) {
         return CTextDataDrawer(lines, context.GetTextStyles(), 100 * scale).GetMaxLineWidth();
@@ -398,20 +410,37 @@ void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, b
     if (room > 0 && measure(lines) > room)
         lines = BreakName(text);
     const double width = measure(lines);
-    double size = scale;
-    int reachLeft = 0;
     const int margin = x + mostInMargin;
-    if (width > room && room + margin > 0) {
-        // What could not be read then reaches into the margin. Without an indent the whole name stands there.
-        constexpr double LeastPitch = 7.0 / 72 * UnitsPerInch;
-        const double pitch =
-            CTextDataDrawer::GetLinePitch(context.GetTextStyles().GetStyle(Style), CTextDataDrawer::InLayoutUnits);
-        const double largest = room > 0 ? LeastPitch / pitch : scale;
-        size = std::max(scale * room / width, std::min({scale, largest, scale * (room + margin) / width}));
-        reachLeft = std::max(static_cast<int>(width * size / scale - room), 0);
-    }
-    StyledText name(context, lines, Style, size);
-    name->Draw(context.ToDevice(start - reachLeft), (staff.y + bottom) / 2 - name->GetHeight() / 2);
+    if (width <= room || room + margin <= 0)
+        return {lines, scale, start};
+    // What could not be read then reaches into the margin. Without an indent the whole name stands there.
+    constexpr double LeastPitch = 7.0 / 72 * UnitsPerInch;
+    const double largest = room > 0 ? LeastPitch / FindPitchOfNames(context) : scale;
+    const double size = std::max(scale * room / width, std::min({scale, largest, scale * (room + margin) / width}));
+    return {lines, size, start - std::max(static_cast<int>(width * size / scale - room), 0)};
+}
+
+} // namespace
+
+bool CanReadInstrumentName(const ScoreDrawContext& context, const CString& text, int x, bool small)
+{
+    constexpr double LeastPitch = 5.0 / 72 * UnitsPerInch;
+    const PageLayoutRecord* page = PageToDrawOn(context);
+    return page == nullptr || !context.HasCurrentStaff() || text.IsEmpty() ||
+           PlaceName(context, *page, text, x, small).size * FindPitchOfNames(context) >= LeastPitch;
+}
+
+void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, bool small, const StaffLine* last)
+{
+    const PageLayoutRecord* page = PageToDrawOn(context);
+    if (page == nullptr || !context.HasCurrentStaff() || text.IsEmpty())
+        return;
+    const StaffLineRecord& staff = context.GetStaffRecord();
+    const StaffLineRecord* lastStaff = last == nullptr ? nullptr : context.FindStaffRecord(last);
+    const int bottom = (lastStaff == nullptr ? staff : *lastStaff).BottomY();
+    const NameBeforeStaff place = PlaceName(context, *page, text, x, small);
+    StyledText name(context, place.lines, CETextStyleMgr::PartNameStyle, place.size);
+    name->Draw(context.ToDevice(place.x), (staff.y + bottom) / 2 - name->GetHeight() / 2);
 }
 
 int32_t FindIndentForName(const CETextStyleMgr& styles, const CString& name, int32_t x, bool small)

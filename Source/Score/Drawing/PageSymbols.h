@@ -45,6 +45,8 @@ void DrawSystemBackground(ScoreDrawContext& context, const StaffLine& first, con
 /// last one that it is for.
 void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, bool small,
                         const StaffLine* last = nullptr);
+/// Returns whether it would not be too small there, for want of an indent and of a margin.
+bool CanReadInstrumentName(const ScoreDrawContext& context, const CString& text, int x, bool small);
 /// Returns the indent that a line needs so that a name of its staves, which begins at x, stands there in one line.
 int32_t FindIndentForName(const CETextStyleMgr& styles, const CString& name, int32_t x, bool small = false);
 /// A small triangle left of the staff, so far below its top line. Returns the pixels that it covers.

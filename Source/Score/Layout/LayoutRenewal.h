@@ -39,8 +39,8 @@ public:
     void RunNearby(CEditTransaction& transaction);
     /// For one that has put signs in: these also get the heights that are usual for their kinds, on their sides.
     void RunForNewSigns(CEditTransaction& transaction);
-    /// For an edit that leaves the part other paper: also chooses new lines, and the size of staves and words. FillPages
-    /// has to follow when the titles are back, which take their room from the pages.
+    /// For an edit that leaves the part other paper: also chooses new lines, and the size of staves and words.
+    /// FillPages has to follow when the titles are back, which take their room from the pages.
     void RunWithNewLines(CEditTransaction& transaction);
     void FillPages(CEditTransaction& transaction) const; ///< Shares out what they have left between their lines.
     void DropPage(int page); ///< One of a scan has gone with its bars: the titles behind it go one page back.
