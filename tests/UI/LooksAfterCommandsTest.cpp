@@ -353,6 +353,38 @@ TEST_F(LooksAfterCommandsTest, FurtherVersesKeepTheirRoomWhenTheLinesMoveTogethe
     EXPECT_THAT(FindCoveredWords(Score()), testing::IsEmpty());
 }
 
+/// Each line stands as near to the one above it as their notes let it, until it gets another one there.
+TEST_F(LooksAfterCommandsTest, LinesThatComeUnderOthersKeepOffTheirWords)
+{
+    const auto setBarsPerLine = [&](int count) {
+        ScoreFormat format;
+        format.barsPerLine = count;
+        ApplyFormat(Context(), format);
+    };
+    const auto paste = [&](int first, int to) {
+        Select(first, first + 1);
+        InsertCopyOfSelection(to, false);
+    };
+    const size_t steps = History().UndoCount();
+    const std::vector<std::vector<std::function<void()>>> chains = {
+        {[&] { paste(3, 10); }, [&] { paste(8, 8); }, [&] { ChangePaper(120); }, [&] { setBarsPerLine(2); },
+         [&] { paste(1, 3); }},
+        {[&] { Run(commands::ChordNameAndFrets); }, [&] { setBarsPerLine(2); },
+         [&] { EnlargeTexts(CETextStyleMgr::PartNameStyle); }, [&] { ChangePaper(100); }, [&] { paste(0, 1); },
+         [&] { ChangePaper(120); }, [&] { setBarsPerLine(3); }},
+    };
+    for (const auto& chain : chains) {
+        for (const auto& command : chain) {
+            command();
+            ShowScore();
+        }
+        EXPECT_THAT(FindCoveredWords(Score()), testing::IsEmpty());
+        while (History().UndoCount() > steps && History().Undo()) {
+        }
+        ShowScore();
+    }
+}
+
 /// The title goes back to its place on the sheet after each change, and the music must not go down under it.
 TEST_F(LooksAfterCommandsTest, OtherLettersLeaveNoHoleUnderTheTitleOfALaterSong)
 {

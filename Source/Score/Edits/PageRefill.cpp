@@ -286,8 +286,10 @@ bool PageRefill::RunWithinLines(const std::vector<CSystem*>& edited)
             lines.LeaveEndsOfPages(transaction);
     }
     renewal.PutTitlesBack(transaction);
-    if (!haveSameBars) // The room of a title may have sent more lines to other pages.
+    if (!haveSameBars) { // The room of a title may have sent more lines to other pages.
         lines.LeaveEndsOfPages(transaction);
+        KeepStavesApart(transaction, part); // Some lines stand below other ones now.
+    }
     lines.KeepBarsOnPages(transaction);
     PutTextsBack();
     return !refilled.empty();

@@ -296,16 +296,16 @@ void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& line
     SetLinesApart(lines, firstOfPage, lines.size() - 1, obstacles, room - used, INT64_MAX, lackingBefore);
 }
 
-void MoveApart(CEditTransaction& transaction, CPart& part)
+/// Returns whether lines have come to other pages meanwhile, where they stand below other ones.
+static bool MoveLinesApart(CEditTransaction& transaction, CPart& part, const std::vector<StaffObstacles>& obstacles)
 {
-    const std::vector<StaffObstacles> obstacles = FindObstacles(part);
-    for (const SystemLine* line : part.CollectLines())
-        MoveApart(transaction, *line, obstacles);
-    part.Paginate(false);
     const std::vector<SystemLine*> lines = part.CollectLines();
+    std::vector<const CSystem*> atTop; // the first bars of these lines
     for (size_t i = 1; i < lines.size(); ++i) {
         const SystemLine& upper = *lines[i - 1];
         const SystemLine& lower = *lines[i];
+        if (lower.IsFirstOnPage())
+            atTop.push_back(&lower.FirstBar());
         if (lower.IsFirstOnPage() || lower.StandsBeside(upper) || upper.GetStaffLines().empty() ||
             lower.GetStaffLines().empty())
             continue;
@@ -319,6 +319,19 @@ void MoveApart(CEditTransaction& transaction, CPart& part)
                                    first.GetParam(CMeasure::SpaceAbove) + lacking + FindRoomAddedForWords(above));
     }
     part.Paginate(false);
+    return std::any_of(atTop.begin(), atTop.end(),
+                       [&](const CSystem* bar) { return !part.FindSystemLineOfBar(*bar)->IsFirstOnPage(); });
+}
+
+void MoveApart(CEditTransaction& transaction, CPart& part)
+{
+    constexpr int MostPasses = 4;
+    const std::vector<StaffObstacles> obstacles = FindObstacles(part);
+    for (const SystemLine* line : part.CollectLines())
+        MoveApart(transaction, *line, obstacles);
+    part.Paginate(false);
+    for (int pass = 0; pass < MostPasses && MoveLinesApart(transaction, part, obstacles); ++pass) {
+    }
 }
 
 } // namespace vx
