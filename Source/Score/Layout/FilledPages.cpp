@@ -177,13 +177,17 @@ void WidenGaps(const ScorePage& page, Gaps gaps)
 
 } // namespace
 
+bool AreLinesApart(const ScorePage& page)
+{
+    const GapsOnPage found(page);
+    return std::equal(found.betweenLines.begin(), found.betweenLines.end(), found.widestBesideLines.begin(),
+                      [](int32_t gap, double besideLines) { return gap >= besideLines; });
+}
+
 bool AreLinesApart(const CPart& part)
 {
-    return std::all_of(part.GetPages().begin(), part.GetPages().end(), [](const auto& page) {
-        const GapsOnPage found(*page);
-        return std::equal(found.betweenLines.begin(), found.betweenLines.end(), found.widestBesideLines.begin(),
-                          [](int32_t gap, double besideLines) { return gap >= besideLines; });
-    });
+    return std::all_of(part.GetPages().begin(), part.GetPages().end(),
+                       [](const auto& page) { return AreLinesApart(*page); });
 }
 
 double FindFactorForDistances(const ScorePage& page)

@@ -16,6 +16,7 @@ void FillPages(CPart& part, const SymbolSides& sides);
 double FindFactorForDistances(const ScorePage& page);
 
 /// Returns whether each line stands farther from the next one on its page than the staves of these two stand apart.
-bool AreLinesApart(const CPart& part);
+bool AreLinesApart(const ScorePage& page);
+bool AreLinesApart(const CPart& part); ///< The same for all pages.
 
 } // namespace vx

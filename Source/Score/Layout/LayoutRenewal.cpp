@@ -857,8 +857,20 @@ bool LayoutRenewal::KeepFormerPages(const FreshSigns& fresh, const std::vector<s
         while (count < counts[page] && firstLine + count < lines.size() &&
                !lines[firstLine + count]->FirstBar().HasForcedBreak())
             ++count;
+        std::optional<LayoutValues> usual;
+        if (isPlacedAnew && part.GetPages()[page]->GetLines().size() < count)
+            usual.emplace(part);
         if (!KeepLinesOnPage(fresh, page, firstLine, count))
             return false;
+        if (usual && !AreLinesApart(*part.GetPages()[page])) { // It had better hold fewer of them.
+            const LayoutValues together(part);
+            usual->Restore();
+            part.Paginate(false);
+            if (!AreLinesApart(*part.GetPages()[page])) {
+                together.Restore();
+                part.Paginate(false);
+            }
+        }
         firstLine += part.GetPages()[page]->GetLines().size();
     }
     return true;
