@@ -467,6 +467,33 @@ TEST_F(ScoreStructure, ScannedSongsKeepTheNameOfTheirComposerAlsoWhenTheFirstOne
     }
 }
 
+TEST_F(ScoreStructure, TheArrangerAndTheAuthorOfALaterPieceStayLevel)
+{
+    for (const auto& [title, arranger, author] :
+         {std::tuple("Dawn", "Arr. Anna Weber", "Christian Petzold"), {"Dusk", "Arr. John Brown", "Unknown author"}}) {
+        CSystemManager& bars = AddSource(title, 4, {{"Flute", "1:77 | 1:77 | 1:77 | 1:77"}});
+        CEditTransaction& edit = sources.back()->GetTransaction();
+        bars.GetFirstSystem()->SetTimeSignatureWithUndo(edit, 3, 4);
+        for (CMeasure* measure : bars.GetStaff(0)->GetMeasures())
+            measure->SetParam(CMeasure::SpaceAbove, 30 * CMeasure::DefaultLineSpacing);
+        const std::tuple<const char*, int, int> texts[] = {{title, 1, 60}, {arranger, 0, 36}, {author, 3, 36}};
+        for (const auto& [words, bar, height] : texts) {
+            CTextChunk& text = *CTextChunk::Insert(edit, *bars.GetStaff(0)->GetMeasure(bar), 1);
+            text.SetTextData(TextData(words, 0));
+            text.SetPitch(HeightAt(height));
+        }
+    }
+    Read();
+    JoinAll();
+    std::map<std::u32string, int32_t> heights;
+    for (const auto& chunk : Build().GetStaff(0)->GetMeasure(4)->GetChunks()) {
+        if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
+            heights[text->GetTextData().lines.front()] = text->GetPitch();
+    }
+    ASSERT_EQ(heights.size(), 3U);
+    EXPECT_EQ(heights.at(U"Arr. John Brown"), heights.at(U"Unknown author"));
+}
+
 TEST_F(ScoreStructure, ALaterPieceIsAsLoudAsBefore)
 {
     for (const char* title : {"I", "II"})

@@ -1357,6 +1357,11 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
     LetSomebodySound(score);
     const bool hasOwnLines =
         std::all_of(copies.begin(), copies.end(), [](const auto& copy) { return copy.second.hasOwnLines; });
+    score.RelayoutParts();
+    for (const auto& part : score.GetParts()) {
+        for (const auto& copy : copies) // Names that belong to both sides would push each other up.
+            copy.second.texts->AlignHeadOfMovement(building, *part);
+    }
     LayOutBuiltScore(building, score, record, hasOwnLines);
     for (CBarlineChunk* barline : later.pageEnds) {
         if (barline->GetFollowingBar() != nullptr)
