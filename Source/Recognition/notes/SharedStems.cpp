@@ -359,6 +359,24 @@ void RemoveNotelessStems(StaffLocData& staff)
         }
 }
 
+/// One that lies on that of another voice is only believed where its heads have no stem of their own on the other side.
+void DropStemOnOther(CLocStem& stem, const CLocStem& longer, const StaffLocData& staff)
+{
+    const auto hasHead = [](const CLocStem& other, const CLocNote& note) {
+        return std::any_of(other.notes.begin(), other.notes.end(), [&](const CLocNote& head) {
+            return head.position == note.position && MostlyOverlaps(head.headRect, note.headRect);
+        });
+    };
+    const auto hasAllHeads = [&](const CLocStem& other) {
+        return &other != &stem && &other != &longer && other.pointsDown != stem.pointsDown &&
+               std::all_of(stem.notes.begin(), stem.notes.end(),
+                           [&](const CLocNote& note) { return hasHead(other, note); });
+    };
+    if (!stem.HasBeams() && RectsOverlap(stem.stemRect, longer.stemRect) &&
+        std::any_of(staff.stems.begin(), staff.stems.end(), hasAllHeads))
+        stem.stemRect.top = stem.notesRect.top, stem.stemRect.bottom = stem.notesRect.bottom;
+}
+
 /// Of the stems of two voices that touch, only one may have a beam: then no flags were looked for.
 void SplitStemRecords(StaffLocData& staff)
 {
@@ -370,6 +388,8 @@ void SplitStemRecords(StaffLocData& staff)
         if (NeedsSplit(staff.stems[index], staff.context)) {
             staff.InsertStemAt(index + 1, SplitStem(staff.stems[index], staff.context));
             staff.owner.beams.RenumberAfterInsert(staff.staffIndex, index + 1, true);
+            DropStemOnOther(staff.stems[index], staff.stems[index + 1], staff);
+            DropStemOnOther(staff.stems[index + 1], staff.stems[index], staff);
             findMissedFlags(staff.stems[index]);
             findMissedFlags(staff.stems[index + 1]);
         }

@@ -658,10 +658,10 @@ CLocStem SplitStemAtGap(CLocStem& stem, Interval gap, const StaveParams& staff)
     CLocStem lower = SplitOff(stem, [&](const CLocNote& note) { return note.headRect.Center().y > gap.first; });
     stem.stemRect.bottom = gap.first;
     lower.stemRect.top = gap.last + 1;
-    // Where both stems point the same way, the shorter one lies on the other.
-    if (right == 0 && IsTooShort(lower, staff))
+    // Where both stems point the same way, the shorter one lies on that of the beamed notes.
+    if (right == 0 && stem.HasBeams() && IsTooShort(lower, staff))
         lower.stemRect.top = std::max(whole.top, lower.notesRect.Center().y - usual);
-    else if (left == 0 && IsTooShort(stem, staff))
+    else if (left == 0 && lower.HasBeams() && IsTooShort(stem, staff))
         stem.stemRect.bottom = std::min(whole.bottom, stem.notesRect.Center().y + usual);
     stem.UpdateDirection();
     lower.UpdateDirection();
