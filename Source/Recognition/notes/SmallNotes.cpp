@@ -21,7 +21,7 @@ constexpr double LeastCertainty = -0.5, CertainUpperHead = 0.8, CertainLowHead =
 // In spaces
 constexpr double ShortestStem = 1.3, LongestStem = 4.8, ShortestStemOfChord = 3, LongestStemOfChord = 9;
 constexpr double WidestStem = 0.25, HighestAccidental = 3.2;
-constexpr double ShortestPiece = 0.25;
+constexpr double ShortestPiece = 0.25, TallestFinger = 1.4;
 constexpr double SameStem = 0.85;      // of its longest column
 constexpr double LongestEnd = 0.85;    // of a stem below its head: the stroke of an accidental goes on further
 constexpr double MostInkBehind = 0.25; // a stem, beside its head
@@ -87,6 +87,34 @@ CRect StemIn(const CRect& stroke, const StaveParams& staff)
     return stem;
 }
 
+/// Whether the ink there is a finger above the stem, which stands alone and reaches to its left, too.
+bool IsFingerAbove(const CRect& stem, CPoint ink, const StaveParams& staff)
+{
+    const int highest = int(TallestFinger * staff.Space());
+    CRect box(ink.x, ink.y, ink.x, ink.y); // right and bottom belong to it
+    for (CRect before; box != before;)
+        if (before = box; !staff.image->GrowBoxLimited(box, highest))
+            return false;
+    return box.left < stem.left - 1 && 2 * box.Width() >= staff.Space();
+}
+
+CRect WithoutFinger(CRect stem, const StaveParams& staff)
+{
+    const auto isPaper = [&](int y) {
+        const Run run = staff.image->RowRunAt(stem.Center().x, y);
+        return !run.black && run.start < stem.left && run.end > stem.right;
+    };
+    const int lowest = std::min(stem.bottom, stem.top + int(TallestFinger * staff.Space()));
+    for (int y = stem.top + 1; y < lowest; ++y)
+        if (isPaper(y) && !isPaper(y - 1) && IsFingerAbove(stem, {stem.Center().x, y - 1}, staff)) {
+            while (y < lowest && isPaper(y))
+                ++y;
+            stem.top = y;
+            break;
+        }
+    return stem;
+}
+
 /// On a page that was turned, a thin stem steps over into the next column, or is lost there for a few rows. The search
 /// for strokes has only a piece of it then.
 CRect WholeStem(CRect stem, const StaveParams& staff)
@@ -102,7 +130,8 @@ CRect WholeStem(CRect stem, const StaveParams& staff)
                 const bool isThin = image.RowRunAt(x, y).Length() <= widest &&
                                     image.RowRunAt(x, y + direction * shortest / 2).Length() <= widest;
                 const bool isStem = isThin || (direction < 0 && gap == 0); // which leads into a beam
-                if (run.black && std::abs(end - y) >= shortest && isStem)
+                if (run.black && std::abs(end - y) >= shortest && isStem &&
+                    !(direction < 0 && gap > 0 && IsFingerAbove(stem, {x, y}, staff)))
                     return CRect(x, std::min(y, end), x + 1, std::max(y, end));
             }
         }
@@ -301,8 +330,9 @@ std::vector<SmallNote> FindSmallNotes(const StaffLocData& staff, const HeadSizes
 {
     std::vector<SmallNote> notes;
     for (const CRect& stroke : StrokesAround(staff)) {
-        const std::optional<SmallNote> note = FindSmallNote(WholeStem(StemIn(stroke, staff.context), staff.context),
-                                                            notes.empty() ? nullptr : &notes.back(), staff, sizes);
+        const std::optional<SmallNote> note =
+            FindSmallNote(WholeStem(WithoutFinger(StemIn(stroke, staff.context), staff.context), staff.context),
+                          notes.empty() ? nullptr : &notes.back(), staff, sizes);
         if (note && (notes.empty() || !RectsOverlap(notes.back().head, note->head)))
             notes.push_back(*note);
         else if (note && note->certainty > notes.back().certainty)

@@ -59,5 +59,30 @@ TEST(SmallNotes, BelongToTheStaffFromWhichLedgerLinesLeadToThem)
     }
 }
 
+/// The search for upright strokes reaches over the gaps of worn print.
+TEST(SmallNotes, HaveNoFingerAtTheEndOfTheirStem)
+{
+    constexpr int StemX = 400, HeadY = 210;
+    DrawnPage page(1000, 500);
+    StaffTable table;
+    table.staves = {page.Staff(50, 950, 200)};
+    for (int row = -6; row <= 6; ++row) {
+        const int half = int(9 * std::sqrt(1 - row * row / 42.)), x = StemX - 7 - row / 3;
+        page.Fill({x - half, HeadY + row, x + half, HeadY + row + 1});
+    }
+    const CRect stem(StemX, HeadY - 55, StemX + 2, HeadY);
+    page.Fill(stem);
+    page.Fill({StemX - 1, stem.top - 25, StemX + 4, stem.top - 5}); // a 4
+    page.Fill({StemX - 8, stem.top - 13, StemX + 6, stem.top - 9});
+    PageNetworks engine(page);
+    CLocMgrSet set(page.Runs(), table);
+    set.engine = &engine;
+    set.SetUpStaffGeometry();
+    set.StaffData(0).candidateRects = {RectToXYWH(CRect(stem.left, stem.top - 25, stem.right, stem.bottom))};
+    const std::vector<SmallNote> notes = FindSmallNotes(set.StaffData(0), HeadSizes(set));
+    ASSERT_EQ(notes.size(), 1u);
+    EXPECT_EQ(notes[0].stem.top, stem.top);
+}
+
 } // namespace
 } // namespace vx
