@@ -222,6 +222,8 @@ TEST_F(TypingTest, SavingAsAnotherFileHasWhatIsBeingTypedAndDoesNotEndIt)
     replies = {ChooseFile(PathOf("song.xml"))};
     Run(SaveAsMusicXml);
     EXPECT_TRUE(Contents(PathOf("song.xml")).contains(">Gloria<"));
+    replies = {ChooseFile(PathOf("song.pdf"))};
+    Run(SaveAsPdf);
     PressKey(Qt::Key_Left);
     PressKey(Qt::Key_S, Qt::ControlModifier);
     Type("'");

@@ -20,6 +20,13 @@ bool WorksWhileTyping(CommandId command)
            command == SelectAll;
 }
 
+/// Whoever only puts the score on paper or into another file means to type on.
+bool InterruptsTyping(CommandId command)
+{
+    using namespace commands;
+    return command == SaveAsPdf || command == SaveAsMp3 || command == Print || command == PrintDirect;
+}
+
 ViewCommand MakeCommand(CommandId command, ContextAction action, void (CVexmora4View::*show)(), ContextTest isEnabled,
                         ContextTest isChecked)
 {
@@ -32,9 +39,15 @@ ViewCommand MakeCommand(CommandId command, ContextAction action, void (CVexmora4
         editing->EndDrag();
         pane.ClearMessage();
         Palette().EndTemporaryNudge(); // Shift was held for a shortcut
-        if (!WorksWhileTyping(command))
-            editing->GetTyping().End();
-        action(*editing);
+        ScoreTyping& typing = editing->GetTyping();
+        if (typing.IsActive() && InterruptsTyping(command)) {
+            typing.GoOnAfter([&] { action(*editing); });
+        }
+        else {
+            if (!WorksWhileTyping(command))
+                typing.End();
+            action(*editing);
+        }
         if (alive)
             (pane.*show)();
     };
