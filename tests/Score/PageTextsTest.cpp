@@ -948,6 +948,46 @@ TEST_F(PagesOfPaper, KeepTheTextsOfTheHeadOffTheComposerWhenTheyGetNarrow)
     }
 }
 
+TEST_F(PagesOfPaper, KeepADedicationBesideTheirMiddleRightAboveTheTitle)
+{
+    constexpr int32_t Aside = -12 * UnitsPerMillimetre;
+    const int32_t style = BuildSong("When the Swallows Homeward Fly");
+    const auto paperOf = [](int32_t width) {
+        DocumentPageSetup setup = LooseLeaves(width, 90000);
+        for (PageFormat& format : setup.templates)
+            format.topMargin = 20 * UnitsPerMillimetre;
+        return setup;
+    };
+    for (const auto& [composer, rises] :
+         {std::pair("Franz Abt", false), {"Franz Abt, who wrote many more songs", true}}) {
+        score.composer = composer;
+        Part().pageSetup = paperOf(60000);
+        Part().titleOffset = 0;
+        Paginate();
+        AddToFirstPage(
+            building, Part(),
+            {{TextData("for soprano and piano, or for a violin", style), FirstPageText::UnderTitle},
+             {TextData("For Grandma Kathy", style), FirstPageText::AboveTitle, {PlaceInWidth::Right, Aside}}});
+        Paginate();
+        const auto findTops = [&] {
+            std::map<std::string, int32_t> tops;
+            for (const PlacedText& placed : FindHead(*Part().FirstPage()))
+                tops[placed.text->GetTextData().OnOneLine().ToStdString()] = placed.box.top - Part().titleOffset;
+            EXPECT_EQ(tops.size(), 2U);
+            return tops;
+        };
+        const auto before = findTops();
+        const int32_t offset = Part().titleOffset;
+        Part().SetPageSetupWithUndo(building, paperOf(50000), true);
+        Paginate();
+        EXPECT_EQ(Part().titleOffset < offset, rises) << composer;
+        for (const auto& [words, top] : findTops())
+            EXPECT_NEAR(top, before.at(words), UnitsPerMillimetre / 4) << composer << ": " << words;
+        for (const PlacedText& placed : FindHead(*Part().FirstPage()))
+            placed.text->DeleteWithUndo(building);
+    }
+}
+
 TEST_F(PagesOfPaper, KeepTheNameOfAMovementUnderTheTitleWhenTheStaffComesUp)
 {
     BuildPart(1, 4, 12000);

@@ -748,7 +748,7 @@ void PageTexts::KeepInHeader(const CPart& part)
     }
 }
 
-/// What stands between the title and the composer rises with the title.
+/// What stands between the title and the composer rises with the title, and so does what stands right above that.
 void PageTexts::KeepClearOfNames(CEditTransaction& transaction, CPart& part)
 {
     const ScorePage& page = *part.FirstPage();
@@ -761,7 +761,7 @@ void PageTexts::KeepClearOfNames(CEditTransaction& transaction, CPart& part)
     if (part.showComposer)
         names.push_back(FindBoxOfComposer(part));
     for (const Text& text : head) {
-        if (text.isInHeader && text.place.side != PlaceInWidth::Middle)
+        if (text.isInHeader && text.place.side != PlaceInWidth::Middle && text.level != LevelInHead::AboveTitle)
             names.push_back(boxOf(text));
     }
     int32_t rise = 0;
@@ -773,9 +773,14 @@ void PageTexts::KeepClearOfNames(CEditTransaction& transaction, CPart& part)
     rise = std::min(rise, format.topMargin / 2 + std::min(part.titleOffset, 0));
     if (rise <= 0)
         return;
+    const CRect title = FindBoxOfTitle(part);
+    const auto standsOverTitle = [&](const Text& text) {
+        const CRect box = boxOf(text);
+        return text.level == LevelInHead::AboveTitle && box.left < title.right && title.left < box.right;
+    };
     part.SetParamWithUndo(transaction, CPart::TitleOffset, part.titleOffset - rise);
     for (Text& text : head) {
-        if (text.isInHeader && text.place.side == PlaceInWidth::Middle) {
+        if (text.isInHeader && (text.place.side == PlaceInWidth::Middle || standsOverTitle(text))) {
             text.top -= rise;
             text.aboveStaff += rise;
         }
