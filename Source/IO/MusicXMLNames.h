@@ -168,6 +168,9 @@ inline std::string LettersOf(std::string_view text)
     return letters;
 }
 
+/// Whether a text is "A tempo." or the like, which ends a "rit." however it is spelled.
+inline bool IsATempo(std::string_view text) { return LettersOf(text) == "atempo"; }
+
 inline constexpr Name JumpSigns[] = {{CJumpChunk::Coda, "coda"}, {CJumpChunk::Segno, "segno"}};
 
 /// Returns null for a code that the table lacks.

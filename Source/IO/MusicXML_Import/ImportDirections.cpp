@@ -192,12 +192,16 @@ void MusicXMLImporter::ReadTempoAndWords(Direction& direction)
     bool showsTempo = ReadMetronomes(direction);
     const std::string words = FindWords(direction);
     showsTempo |= !words.empty() && WriteWords(direction, words);
-    if (showsTempo) {
-        opensWithTempo |= OpensPiece(direction.time);
-        shownTempos.emplace(measure.bar->GetIndex(), direction.time, direction.tempo);
-    }
+    if (showsTempo)
+        NoteShownTempo(direction);
     else if (direction.tempo != 0)
         ReadSilentTempo(direction.tempo, *direction.place.measure, direction.time);
+}
+
+void MusicXMLImporter::NoteShownTempo(const Direction& direction)
+{
+    opensWithTempo |= OpensPiece(direction.time);
+    shownTempos.emplace(measure.bar->GetIndex(), direction.time, direction.tempo);
 }
 
 /// Returns whether there is any. The last one tells the tempo.
@@ -229,9 +233,11 @@ bool MusicXMLImporter::ReadMetronomes(Direction& direction)
 std::string MusicXMLImporter::FindWords(const Direction& direction)
 {
     std::string words = CollectWords(direction.element);
-    if (const std::string dynamic = TakeDynamic(words); !dynamic.empty() &&
-                                                        !HasDynamicAt(direction.place, CodeOf(Dynamics, dynamic)) &&
-                                                        !WriteDynamic(dynamic, direction.place))
+    std::string dynamic = TakeDynamic(words);
+    if (dynamic.empty())
+        dynamic = TakeDynamicBesideTempo(words);
+    if (!dynamic.empty() && !HasDynamicAt(direction.place, CodeOf(Dynamics, dynamic)) &&
+        !WriteDynamic(dynamic, direction.place))
         words.insert(0, dynamic + ' ');
     const bool namesJump = direction.jump != CJumpChunk::None &&
                            (!direction.hasOwnWords || measure.bar->GetEndBarline()->HasJump(direction.jump));
@@ -276,7 +282,7 @@ void MusicXMLImporter::ReadOtherSigns(const Direction& direction)
             else if (child.name == "dashes")
                 ReadDashes(child, *place.measure, time);
             else if (child.name == "dynamics")
-                ReadDynamics(child, place);
+                ReadDynamics(child, place, &direction);
             else if (child.name == "rehearsal")
                 ReadRehearsal(child, place);
             else if (child.name == "pedal" && child.firstAttribute != nullptr)
@@ -382,13 +388,19 @@ void MusicXMLImporter::WriteSilentTempos()
 // Dynamics and tempos
 
 /// A mark such as "fz" or "p dolce" may come in pieces. It may also be a "cresc.", and other words are no dynamics at
-/// all.
-void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePosition place)
+/// all. Those of a note have no direction.
+void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePosition place, const Direction* direction)
 {
     std::string pieces;
     for (const CVXXmlElement& child : element)
         pieces += child.name == "other-dynamics" ? child.text : child.name;
-    const std::string text = OnOneLine(pieces);
+    std::string text = OnOneLine(pieces);
+    if (const std::string dynamic = direction == nullptr ? "" : TakeDynamicBesideTempo(text); !dynamic.empty()) {
+        WriteDynamic(dynamic, place);
+        if (WriteWords(*direction, text))
+            NoteShownTempo(*direction);
+        return;
+    }
     if (!WriteDynamic(text, place) && !text.empty() && !BeginCrescendoWord(text, place))
         WriteText(text, FindStyleOfWords(element), place, directionBelow.value_or(true));
 }

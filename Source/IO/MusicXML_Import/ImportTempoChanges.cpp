@@ -41,6 +41,25 @@ int32_t FindTempoChangeWord(const std::string& text)
 
 } // namespace
 
+/// "p a tempo" and "f rit." are two signs: the dynamic is for one player, and the tempo for all. Returns the dynamic,
+/// which leaves the words, or nothing for any others.
+std::string MusicXMLImporter::TakeDynamicBesideTempo(std::string& words)
+{
+    const DynamicInText found = FindDynamic(words);
+    const std::string dynamic = words.substr(found.start, found.length);
+    const size_t end = found.start + found.length;
+    if (CodeOf(Dynamics, dynamic) == 0 || (found.start != 0 && end != words.size()))
+        return "";
+    std::string others = found.start != 0 ? words.substr(0, found.start) : words.substr(end);
+    others.erase(0, others.find_first_not_of(" ,"));
+    others.erase(others.find_last_not_of(" ,") + 1);
+    const bool isJoined = others.compare(0, 2, "e ") == 0; // "pp e rall." is one phrase.
+    if (isJoined || (CodeOf(TempoWords, others) == 0 && !IsATempo(others) && FindTempoChangeWord(others) == 0))
+        return "";
+    words = others;
+    return dynamic;
+}
+
 /// Returns whether the words are those of such a change. It is written when the whole file has been read.
 bool MusicXMLImporter::BeginTempoChange(const std::string& words, const Direction& direction)
 {

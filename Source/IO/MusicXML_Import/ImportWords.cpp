@@ -201,7 +201,7 @@ CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& direction, c
     const int32_t usual = CodeOf(TempoWords, text);
     if (text == "z" && JoinDynamic(text, place))
         return nullptr;
-    if (usual == 0 && !setsTempo) {
+    if (usual == 0 && !setsTempo && !IsATempo(text)) {
         if (!AreDynamic(text) || !WriteDynamic(text, place))
             ReadText(direction, text, place);
         return nullptr;

@@ -370,13 +370,14 @@ private:
     // Directions: ImportDirections.cpp
     void ReadDirection(const CVXXmlElement& element, Time time);
     void ReadTempoAndWords(Direction& direction);
+    void NoteShownTempo(const Direction& direction);
     bool ReadMetronomes(Direction& direction);
     std::string FindWords(const Direction& direction);
     bool WriteWords(const Direction& direction, const std::string& words);
     void ReadOtherSigns(const Direction& direction);
     bool HasNoteAt(const CStaff& staff, Time time) const;
     void WriteJump(CJumpChunk::Kind kind, Time time, bool hidden);
-    void ReadDynamics(const CVXXmlElement& element, MeasurePosition place);
+    void ReadDynamics(const CVXXmlElement& element, MeasurePosition place, const Direction* direction = nullptr);
     bool WriteDynamic(const std::string& text, MeasurePosition place);
     int ReadMetronome(const CVXXmlElement& element, std::string_view figure, std::optional<MeasurePosition> place,
                       int heardTempo);
@@ -412,6 +413,7 @@ private:
     void FreeLinesOfFile();
 
     // Words such as "rit.": ImportTempoChanges.cpp
+    static std::string TakeDynamicBesideTempo(std::string& words);
     bool BeginTempoChange(const std::string& words, const Direction& direction);
     bool ReadDashesOfTempoChange(int number, bool begins, Time time);
     void WriteTempoChanges();
