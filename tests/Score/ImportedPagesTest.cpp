@@ -68,6 +68,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstring>
 #include <functional>
 #include <iterator>
 #include <map>
@@ -2831,6 +2832,34 @@ TEST_F(TransposedPages, KeepTheSlurOfALowerVoiceBelowThoughItEndsWhereThatVoiceI
     ASSERT_TRUE(isBelow());
     TransposeByOctave();
     EXPECT_TRUE(isBelow());
+}
+
+TEST_F(TransposedPages, StemsAndSlursTurnWhereAnotherVoiceOnlyWaitsUnseen)
+{
+    const auto music = [](const Text& other) {
+        return Note("C5", 2, "half", Notations(Tag("slur type='start'"))) +
+               Note("D5", 2, "half", Notations(Tag("slur type='stop'"))) + Backup(4) + other;
+    };
+    Text unseen = Note("r", 4, "whole", "", 2);
+    unseen.replace(0, std::strlen("<note"), "<note print-object='no'");
+    Import({Start(1, Time("4", 4)) + music(unseen), music(Note("r", 4, "whole", "", 2))});
+    const auto describe = [&](int bar) {
+        const CMeasure& measure = *Part().GetSystemManager().GetSystem(bar)->GetMeasure(0);
+        EXPECT_EQ(measure.CountUsedVoices(), 2);
+        const auto& slur = *Part().GetSystemManager().GetStaves().front()->GetSpanners().at(size_t(bar));
+        return std::pair(measure.GetNextVoiceChunk(nullptr, 0)->IsStemDown(),
+                         static_cast<const CSlurChunkData&>(slur).IsBelow());
+    };
+    const auto shared = describe(1);
+    TransposeOptions options;
+    options.changeKind = TransposeOptions::Pitch;
+    options.adjustStems = true;
+    for (const bool isHigh : {false, true}) {
+        options.semitones = isHigh ? 12 : -12;
+        Transpose(options);
+        EXPECT_EQ(describe(0), std::pair(isHigh, !isHigh));
+        EXPECT_EQ(describe(1), shared);
+    }
 }
 
 TEST_F(TransposedPages, KeepSignsWhereTheUserHasPutThemUnlessNotesReachThem)

@@ -11,6 +11,7 @@
 #include "Score/Edits/TiedStems.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceChange.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/PaintItem.h"
@@ -304,7 +305,7 @@ void CStemChunk::ReplaceSlurs(CEditTransaction& transaction)
     const auto pointsDown = [](const CDurationChunk* stem) { return stem->IsStemDown(); };
     // Among several voices its side tells whose it is.
     const auto hasNeighbours = [](const CDurationChunk* stem) {
-        return stem->GetMeasure()->CountUsedVoices() > 1 || HasGuests(*stem->GetMeasure());
+        return ShowsSeveralVoices(*stem->GetMeasure()) || HasGuests(*stem->GetMeasure());
     };
     for (CLongChunkData* spanner : GetSpanners(tags::Slur)) {
         auto& slur = static_cast<CSlurChunkData&>(*spanner);

@@ -40,6 +40,20 @@ bool HasOnlyHiddenRests(const CVerticalEventChunk& event)
     return std::all_of(voices.begin(), voices.end(), [](const CDurationChunk* chunk) { return IsHiddenRest(*chunk); });
 }
 
+bool ShowsSeveralVoices(const CMeasure& measure)
+{
+    if (measure.CountUsedVoices() < 2)
+        return false;
+    std::set<int> voices;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (const CDurationChunk* chunk : event->CollectVoices()) {
+            if (!IsHiddenRest(*chunk))
+                voices.insert(chunk->GetVoice());
+        }
+    }
+    return voices.size() > 1;
+}
+
 namespace {
 
 constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;

@@ -16,6 +16,8 @@ class CVerticalEventChunk;
 
 bool IsHiddenRest(const CDurationChunk& chunk);
 bool HasOnlyHiddenRests(const CVerticalEventChunk& event); ///< or nothing
+/// Whether a reader sees more than one voice there. Stems and slurs lead apart then.
+bool ShowsSeveralVoices(const CMeasure& measure);
 
 struct NewChord
 {

@@ -20,6 +20,7 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Edits/SoundingPitch.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Measure.h"
@@ -645,7 +646,7 @@ void TransposeJob::SpaceAnew()
 
 void TransposeJob::AdjustStems(const CMeasure& measure)
 {
-    bool isShared = measure.CountUsedVoices() > 1;
+    bool isShared = ShowsSeveralVoices(measure);
     ForEachGuest(measure, [&](const CDurationChunk&, Extent) { isShared = true; });
     const bool turns = options.adjustStems && !isShared;
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
