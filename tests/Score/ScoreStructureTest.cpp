@@ -2258,6 +2258,22 @@ TEST_F(ScoreStructure, TemposGoToTheStaffThatComesToTheTop)
     EXPECT_EQ(Build().GetStaff(0)->GetName(), "Violin");
 }
 
+TEST_F(ScoreStructure, APlayerWhoHasATempoHimselfGetsNoOtherSpellingOfIt)
+{
+    CSystemManager& bars = AddSource("Duo", 2, {{"Violin", "1:76 | 1:74"}, {"Cello", "1:48 | 1:50"}});
+    CEditTransaction edit(*sources.front(), nullptr);
+    for (const auto& [staff, spelling] : {std::pair(0, ""), {1, "A tempo."}}) {
+        CSimpleMeasureChunk::InsertWithUndo(edit, *bars.GetStaff(staff)->GetMeasure(1), tags::TempoSymbol,
+                                            CTempoSymbolChunk::ATempo, 0)
+            ->SetName(CString(spelling));
+    }
+    Read();
+    Remove(Layout::Parts, {0});
+    const auto& signs = Build().GetStaff(0)->GetMeasure(1)->GetChunks();
+    EXPECT_EQ(
+        std::count_if(signs.begin(), signs.end(), [](const auto& sign) { return sign->tag == tags::TempoSymbol; }), 1);
+}
+
 TEST_F(ScoreStructure, NotesStayOnTheOtherStaffWhereBothComeAlong)
 {
     CSystemManager& piano = AddSource("Piano", 1, {{"Right", "2:64 2:76"}, {"Left", "1:60"}});

@@ -9,6 +9,7 @@
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/VoicesOfPlayer.h"
 #include "Score/Edits/WordsForAll.h"
+#include "Score/FoldedWords.h"
 #include "Score/JumpWords.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/Movements.h"
@@ -73,6 +74,14 @@ bool ConcernsAll(const CMeasureChunk& chunk)
 
 namespace {
 
+/// "a tempo" may have its own spelling, as "A tempo.", or none.
+QStringList WordsOf(const CTempoSymbolChunk& tempo)
+{
+    const QString own = tempo.GetName().ToQString();
+    const bool isUsual = own.isEmpty() && tempo.GetKind() == CTempoSymbolChunk::ATempo;
+    return FoldIntoWords(isUsual ? QStringLiteral("a tempo") : own);
+}
+
 /// "rit." and "a tempo" may stand close to each other, and so may the steps of a gradual change.
 bool IsSameTempo(const CMeasureChunk& a, const CMeasureChunk& b)
 {
@@ -83,7 +92,7 @@ bool IsSameTempo(const CMeasureChunk& a, const CMeasureChunk& b)
     }
     const auto* word = dynamic_cast<const CTempoSymbolChunk*>(&a);
     const auto* other = dynamic_cast<const CTempoSymbolChunk*>(&b);
-    return word == nullptr || (word->GetKind() == other->GetKind() && word->GetName() == other->GetName() &&
+    return word == nullptr || (word->GetKind() == other->GetKind() && WordsOf(*word) == WordsOf(*other) &&
                                word->GetTempoValue() == other->GetTempoValue());
 }
 
