@@ -58,6 +58,23 @@ TEST_F(PlayerNames, ABrassBandSoundsInOneKey)
               "56:3 56:-2 58:-2 58:-9 58:-14 58:-14 58:-21 58:-26 ");
 }
 
+TEST_F(PlayerNames, ACornetOfALaterPieceIsComparedWithTheSingersThere)
+{
+    for (const int key : {1, 3}) {
+        score.RemovePartAt(0);
+        CSystemManager& manager = AddPart({CClefChunk::Treble, CClefChunk::Treble}).GetSystemManager();
+        CStaff &soprano = *manager.GetStaff(0), &cornet = *manager.GetStaff(1);
+        soprano.SetName("Soprano");
+        cornet.SetName("Cornet");
+        cornet.GetMeasure(0)->SetVisible(false);
+        soprano.GetMeasure(0)->SetKeySignatureWithUndo(edit, -2, false);
+        soprano.GetMeasure(1)->SetKeySignatureWithUndo(edit, 1, false);
+        cornet.GetMeasure(1)->SetKeySignatureWithUndo(edit, key, false);
+        NamePlayers(edit, manager);
+        EXPECT_EQ(cornet.GetVoiceInstrument(0).GetTranspose(), key == 1 ? 0 : -2) << key;
+    }
+}
+
 TEST_F(PlayerNames, AltoAndBassAreSingersWhereTheWordsStandUnderTheSopranoAlone)
 {
     const std::string choir = ListPlayers({{"Soprano"}, {"Alto"}, {"Tenor"}, {"Bass", 0, false, CClefChunk::Bass}});

@@ -63,10 +63,25 @@ CString WholeName(const CString& instrument, const CString& abbreviation)
     return CString(instrument.ToQString().remove(number) + number.match(abbreviation.ToQString()).captured());
 }
 
-int KeyOf(const CStaff& staff)
+int KeyOf(const CMeasure* measure)
+{
+    return measure == nullptr || measure->GetKeySignature() == nullptr ? 0 : measure->GetKeySignature()->GetKeyValue();
+}
+
+/// The key of those who sound as they are written, where this staff begins: in a book that may be a later piece. 0 when
+/// nobody tells it.
+int FindSoundingKey(const std::vector<NamedStaff>& named, const CStaff& staff)
 {
     const CMeasure* first = staff.GetFirstVisibleMeasure();
-    return first == nullptr || first->GetKeySignature() == nullptr ? 0 : first->GetKeySignature()->GetKeyValue();
+    int key = 0;
+    for (const NamedStaff& each : named) {
+        if (first == nullptr || each.player.transposition % SemitonesInOctave != 0)
+            continue;
+        const CMeasure* beside = each.staff.GetMeasure(first->GetIndex());
+        if (beside->IsVisible() && KeyOf(beside) != 0) // Timpani have none.
+            key = KeyOf(beside);
+    }
+    return key;
 }
 
 CClefChunk::Kind ClefOf(const CStaff& staff)
@@ -205,7 +220,7 @@ void GiveInstrument(CEditTransaction& transaction, CStaff& staff, const PrintedP
     staff.SetTemplateWithUndo(transaction, player.instrument);
     const bool isAsSounding = player.transposition % SemitonesInOctave == 0
                                   ? HasOctaveClef(staff)
-                                  : keyAsSounding != 0 && KeyOf(staff) == keyAsSounding;
+                                  : keyAsSounding != 0 && KeyOf(staff.GetFirstVisibleMeasure()) == keyAsSounding;
     const int transposition = isAsSounding ? 0 : player.transposition;
     const bool isUsual = transposition == staff.GetInstrumentEntry().transposition;
     for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
@@ -284,7 +299,6 @@ void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
     DropLoneLetter(transaction, manager);
     std::vector<NamedStaff> named;
     std::vector<CStaff*> unnamed;
-    int keyAsSounding = 0;
     for (int number = 0; number < manager.GetNormalStaffCount(); ++number) {
         CStaff& staff = *manager.GetNormalStaff(number);
         if (staff.GetOwnName().IsEmpty())
@@ -297,9 +311,6 @@ void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
     const InstrumentTable& instruments = named.front().staff.GetInstrumentTable();
     ReadByCompany(named, instruments);
     ReadLowBrassInTreble(named, instruments);
-    for (const NamedStaff& each : named)
-        if (each.player.transposition % SemitonesInOctave == 0 && KeyOf(each.staff) != 0) // Timpani have none.
-            keyAsSounding = KeyOf(each.staff);
 
     for (size_t i = 0; i < named.size(); ++i) {
         auto& [staff, player] = named[i];
@@ -316,7 +327,7 @@ void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
                                 named[i - 1].staff.GetOwnName() == staff.GetOwnName();
         if (isLeftHand)
             player.instrument = PianoLeft;
-        GiveInstrument(transaction, staff, player, keyAsSounding);
+        GiveInstrument(transaction, staff, player, FindSoundingKey(named, staff));
 
         const PlayerName* pianist = FindPianistOfHand(instruments.GetEntry(player.instrument).name);
         if (IsAbbreviation(staff.GetOwnName()))
