@@ -1,7 +1,10 @@
 #pragma once
 
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Edits/TextsOfPage.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/StaffBracketing.h"
 #include "UI/EditorTest.h"
 
@@ -112,6 +115,24 @@ protected:
         clipboard.SetRespacing(true);
         clipboard.options.insertBars = true;
         clipboard.PasteBars(Bars().GetPart(), bar, Edit(), false, {});
+    }
+
+    /// The paper ends below the lines of the music, with a copyright at its foot.
+    void FillPageAboveCopyright()
+    {
+        const ScorePage& page = LineOf(0, 0).GetSystemLine().GetPage();
+        PageFormat paper = page.GetFormat();
+        paper.height = paper.topMargin + page.GetHeaderHeight() + page.GetUsedHeight() + paper.bottomMargin;
+        DocumentPageSetup& setup = Bars().GetPart().pageSetup;
+        setup.mode = DocumentPageSetup::LooseLeaf;
+        setup.SetTemplate(DocumentPageSetup::SingleTemplate, paper);
+        ShowScore();
+        const StaffLine& last = LineOf(1, 5);
+        const int below = paper.height - 2 * Unprinted - last.GetSystemLine().GetStaffLineY(last);
+        auto* copyright = CTextChunk::Insert(Edit(), Measure(1, 5), 0);
+        copyright->SetTextData(TextData("Copyright", 0));
+        copyright->SetPitch(HeightAt(8 - 2 * below / last.GetStaffSpace()));
+        ShowScore();
     }
 
     /// Over the four quarter notes.

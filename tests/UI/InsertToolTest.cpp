@@ -278,19 +278,8 @@ TEST_F(InsertToolTest, TheCopyrightStaysOnItsPageWhenChordSymbolsTakeTheRoomOfAL
     CGuitarChordChunk& neighbour = CGuitarChordChunk::Insert(Edit(), Measure(1, 2), 0, {});
     neighbour.SetPitch(HeightAt(30)); // The new one gets its height.
     ShowScore();
+    FillPageAboveCopyright();
     const auto page = [this]() -> const ScorePage& { return LineOf(0, 0).GetSystemLine().GetPage(); };
-    PageFormat paper = page().GetFormat();
-    paper.height = paper.topMargin + page().GetHeaderHeight() + page().GetUsedHeight() + paper.bottomMargin;
-    DocumentPageSetup& setup = Bars().GetPart().pageSetup;
-    setup.mode = DocumentPageSetup::LooseLeaf;
-    setup.SetTemplate(DocumentPageSetup::SingleTemplate, paper);
-    ShowScore();
-    const StaffLine& last = LineOf(1, 5);
-    const int below = paper.height - 2 * Unprinted - last.GetSystemLine().GetStaffLineY(last);
-    auto* copyright = CTextChunk::Insert(Edit(), Measure(1, 5), 0);
-    copyright->SetTextData(TextData("Copyright", 0));
-    copyright->SetPitch(HeightAt(8 - 2 * below / last.GetStaffSpace()));
-    ShowScore();
     const auto staysWhen = [&](const char* what, const std::function<void()>& act) {
         SCOPED_TRACE(what);
         ASSERT_TRUE(page().GetLines().size() == 2 && FindFoot(page()).size() == 1);
